@@ -1,0 +1,57 @@
+#pragma once
+#include <functional>
+#include <map>
+#include "kvwaj/hostTest.h"
+#include "kvyif/hostTest.h"
+#include "kvzodcf/hostTest.h"
+
+namespace nHostTest {
+struct tSimulatedChassis {
+  bool isConnected = false;
+  bool isResetNeeded = false;
+  bool hasModuleDetection = true;
+  bool hasLostSamples = false;  // streams then end with their overflow error
+  tVector<u32> endpointBufferSizes{65536};
+  std::function<void(u64 index, u8* sample, u32 size)> makeSample;  // one sample of all channels; none: the number `index` in each 32-bit word
+  std::map<i32, u32> lines;                                         // digital ports
+};
+struct tSimulatedModule {  // state that outlives every runtime
+  tVector<u8> eeprom;
+  u32 calibrationKind = 14693;
+  u32 ledMask = 0;  // bit n: the LED of channel n is on
+  tVector<u8> teds = tVector<u8>(1024);
+};
+
+class tSimulatedHardware {  // the whole host with its devices while it exists, one at a time; its end leaves the host as it was
+ public:
+  tSimulatedHardware();
+  ~tSimulatedHardware();
+  tSimulatedHardware(const tSimulatedHardware&) = delete;
+  tSimulatedHardware& operator=(const tSimulatedHardware&) = delete;
+
+  // A network device (0x7941, 0x7943, 0x7945) with its banks: configured, on the network, with valid EEPROMs.
+  // `isSimulated`: the device tells the library that it is a simulated one.
+  tConfiguredDevice addDevice(const tCIWString& name, u32 productNumber, bool isSimulated = false);
+  void open(nKVJOXT100::tStatus2& status);   // initializers and driver clients of the library, device by device, the chassis first
+  void close(nKVJOXT100::tStatus2& status);  // the way back; the destructor does it as well
+
+  tSimulatedChassis& getChassis(const nKVVUX100::tGUID& device);
+  tSimulatedModule& getModule(const nKVVUX100::tGUID& bank);
+
+  // Target: a full supervisor class name, or "device" for requests to devices and banks.
+  void setReply(const tNString& target, u32 code, const tVector<u8>& reply);  // from now on, zeros behind it
+  void setReply(const tNString& target, u32 code, u32 value);                 // least significant byte first
+  void failRequest(const tNString& target, u32 code, i32 result, u32 times = 1);
+
+  tVector<u16> takeWrittenCodes();           // what output streams got since the last call
+  void serveHost(const tNString& hostName);  // module detection answers on another host too
+  u32 isDetectionOn(const nKVVUX100::tGUID& device) const;
+
+ private:
+  struct tState;
+  std::unique_ptr<tState> state;
+};
+
+// The 1024 bytes of a bank's EEPROM with nominal calibration constants: 0x7940, 0x7942, 0x7944.
+tVector<u8> makeEEPROMImage(u32 productNumber);
+}

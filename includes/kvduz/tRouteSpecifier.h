@@ -1,0 +1,63 @@
+#pragma once
+#include "kvduz/iPrimitiveSettingsManager.h"
+#include "kvrvts/tCaseInsensitiveBasicString.h"
+#include "kvwaj/iPrimitiveSupervisor.h"
+
+namespace nKVDUZ220 {
+struct tRoute {  // all that is set; an attribute ID of -1 means none
+  u32 runtimePrimitiveID = kAllOnes;
+  nKVVUX100::tGUID defaultDevice;
+  tCIWString source;
+  tVector<tCIWString> destinations;
+  u32 signalModifiers = 0;                // 0 none, 2 inverted
+  tNString passthroughTerminalGroupName;  // "FilterableInternalTrigger", "Segment1FilterableInternalTrigger"; "" for any way
+  tNString preferredTriggerGroupName;
+  u32 bounceOffPreferredTriggerGroup = 0;
+  u32 errorOnIdenticalTerminals = 0;
+  i32 polarityAttribute = -1;
+  i32 sourceAttribute = -1;
+  i32 destinationAttribute = -1;
+};
+
+class tRouteSpecifier {
+ public:
+  tRouteSpecifier() = default;
+  explicit tRouteSpecifier(nKVJOXT100::tStatus2&) {}
+  tRouteSpecifier(const tRouteSpecifier&) = delete;
+  tRouteSpecifier& operator=(const tRouteSpecifier&) = delete;
+
+  void initialize(iPrimitiveSettingsManager* settingsManager, nKVJOXT100::tStatus2& status);
+  void setDefaultDevice(const nKVVUX100::tGUID& device, nKVJOXT100::tStatus2& status);
+  void setSource(const tCIWString& terminal, nKVJOXT100::tStatus2& status);
+  void setSource(const nKVVUX100::tGUID& device, const tNString& localName, nKVJOXT100::tStatus2& status);
+  void setDestination(const tCIWString& terminal, nKVJOXT100::tStatus2& status);
+  void setDestination(const nKVVUX100::tGUID& device, const tNString& localName, nKVJOXT100::tStatus2& status);
+  void setDestinations(const tVector<tCIWString>& terminals, nKVJOXT100::tStatus2& status);
+  void setSignalModifiers(u32 modifiers, nKVJOXT100::tStatus2& status);
+  void setPassthroughTerminalGroupName(const tNString& name, nKVJOXT100::tStatus2& status);
+  void setPreferredTriggerGroupName(const tNString& name, nKVJOXT100::tStatus2& status);
+  void bounceOffPreferredTriggerGroup(u32 flag, nKVJOXT100::tStatus2& status);
+  void setErrorOnIdenticalTerminals(u32 flag, nKVJOXT100::tStatus2& status);
+  void attachAttributeToPolarity(i32 attributeID, nKVJOXT100::tStatus2& status);
+  void attachAttributeToSource(i32 attributeID, nKVJOXT100::tStatus2& status);
+  void attachAttributeToDestination(i32 attributeID, nKVJOXT100::tStatus2& status);
+  void detachAttributeFromPolarity(nKVJOXT100::tStatus2& status);
+  void detachAttributeFromSource(nKVJOXT100::tStatus2& status);
+
+  void compile(nKVJOXT100::tStatus2& status);
+  void release(nKVJOXT100::tStatus2& status);
+  bool expectsCommitControlOperation(nKVJOXT100::tStatus2& status) const;
+  nKVWAJ100::tControlOperation getCommitControlOperation(nKVJOXT100::tStatus2& status) const;  // {ID, 1}
+  bool expectsUncommitControlOperation(nKVJOXT100::tStatus2& status) const;
+  nKVWAJ100::tControlOperation getUncommitControlOperation(nKVJOXT100::tStatus2& status) const;  // {ID, 4}
+
+ private:
+  tRoute route;
+  iPrimitiveSettingsManager* manager = nullptr;  // not owned
+  bool isAdded = false;                          // the manager holds the route's settings
+};
+}
+namespace nHostTest {
+tVector<nKVDUZ220::tRoute> takeCompiledRoutes();  // since the last call; sources and destinations fully qualified
+tVector<nKVDUZ220::tRoute> getConnections();      // the routes that are made in the hardware now, in the order of their making
+}

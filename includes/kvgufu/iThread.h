@@ -1,0 +1,27 @@
+#pragma once
+#include "kvgufu/status.h"
+
+class iThread {
+ public:
+  virtual ~iThread() = default;
+  virtual u32 run() = 0;  // the body; gives 0
+};
+class iThreadController {
+ public:
+  virtual ~iThreadController() = default;
+  virtual void waitForCompletion(i32* status) = 0;  // returns once the body has returned; at once if it has
+};
+class tThreadControllerFactory {
+ public:
+  struct tParam {
+    u32 kind = 1;
+    iThread* body = nullptr;  // not owned
+    u32 reserved[3] = {};
+  };
+  static iThreadController* create(const tParam& parameters, i32* status);  // starts the body once
+  static void destroy(iThreadController* controller, i32* status);          // waits for the body if nobody has
+};
+class tThreadUtility {
+ public:
+  static void sleep(u32 milliseconds, i32* status = nullptr);
+};

@@ -1,0 +1,32 @@
+#pragma once
+#include "kvvux/streams.h"
+#include "kvvux/tGUID.h"
+
+namespace nKVJOXT100 {
+class iReportableTranslator {  // renders values as text; each `format` appends
+ public:
+  virtual ~iReportableTranslator() = default;
+  virtual void getPrefix(tWString& text, i32& status) = 0;
+  virtual void beginItem(i32& status) = 0;
+  virtual void getSeparator(tWString& text, i32& status) = 0;
+  virtual void format(f64 value, tWString& text, i32& status) = 0;
+  virtual void format(i32 value, tWString& text, i32& status) = 0;
+  virtual void format(u32 value, tWString& text, i32& status) = 0;
+  virtual void format(u64 value, tWString& text, i32& status) = 0;
+  virtual void format(const tWString& value, tWString& text, i32& status) = 0;
+  virtual void format(const nKVVUX100::tGUID& value, tWString& text, i32& status) = 0;
+  virtual void formatProperty(u32 propertyID, tWString& text, i32& status) = 0;
+  virtual void formatEnumValue(u32 propertyID, i32 value, tWString& text, i32& status) = 0;
+};
+class iReportableTranslatorForEmptyContainers {  // a translator may offer this too
+ public:
+  virtual ~iReportableTranslatorForEmptyContainers() = default;
+  virtual void getEmptyContainerText(tWString& text, i32& status) = 0;
+};
+
+class iReportable : public virtual nKVVUX100::iCloneableExternalizable {
+ public:
+  virtual void toString(iReportableTranslator& translator, tWString& text, i32& status) const = 0;  // appends
+  virtual bool equals(const iReportable& other, i32& status) const = 0;                             // another class: false and -89000
+};
+}

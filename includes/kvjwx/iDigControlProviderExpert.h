@@ -1,0 +1,39 @@
+#pragma once
+#include <vector>
+#include "kvviq/iDeviceExpert.h"
+
+namespace nKVJWX100 {
+using nKVJOXT100::tStatus2;
+using nKVWAJ100::tControlOperation;
+
+// Collects the control operations of a chassis and its modules. Place 0: in front of all that is there, 1: behind it.
+class iDigControlProviderExpert : public virtual nKVVIQ200::iControlProviderExpert {
+ public:
+  virtual void reset(tStatus2& status) = 0;  // at the start of every compile
+  virtual void registerControlProvider(nKVVIQ200::iControlProviderExpert* provider, u32 placeUp, u32 placeDown, tStatus2& status) = 0;
+  virtual void addCommitControlOperation(const tControlOperation& operation, u32 place, tStatus2& status) = 0;
+  virtual void addPreStartControlOperation(const tControlOperation& operation, u32 place, tStatus2& status) = 0;
+  virtual void addPostStopControlOperation(const tControlOperation& operation, u32 place, tStatus2& status) = 0;
+  virtual void addUncommitControlOperation(const tControlOperation& operation, u32 place, tStatus2& status) = 0;
+};
+class tDigControlProviderExpert : public iDigControlProviderExpert {
+ public:
+  void reset(tStatus2& status) override;
+  void registerControlProvider(nKVVIQ200::iControlProviderExpert* provider, u32 placeUp, u32 placeDown, tStatus2& status) override;
+  void addCommitControlOperation(const tControlOperation& operation, u32 place, tStatus2& status) override;
+  void addPreStartControlOperation(const tControlOperation& operation, u32 place, tStatus2& status) override;
+  void addPostStopControlOperation(const tControlOperation& operation, u32 place, tStatus2& status) override;
+  void addUncommitControlOperation(const tControlOperation& operation, u32 place, tStatus2& status) override;
+  void addCommitControlOperations(nKVVIQ200::tControlOperationAdder& adder, tStatus2& status) override;
+  void addStartControlOperations(nKVVIQ200::tControlOperationAdder& adder, tStatus2& status) override;
+  void addStopControlOperations(nKVVIQ200::tControlOperationAdder& adder, tStatus2& status) override;
+  void addUncommitControlOperations(nKVVIQ200::tControlOperationAdder& adder, tStatus2& status) override;
+
+ private:
+  struct tEntry {  // a provider, or an operation
+    nKVVIQ200::iControlProviderExpert* provider = nullptr;
+    tControlOperation operation;
+  };
+  std::vector<tEntry> lists[4];  // commit, start, stop, uncommit
+};
+}

@@ -1,0 +1,78 @@
+#pragma once
+#include "kvduz/iTerminalUtilities.h"
+#include "kvqrt5x/tShadowedTimingAttributes.h"
+
+namespace nKVQRT5X100 {
+class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {  // a virtual base of the library's strategies
+ public:
+  struct tSignalMasterData {
+    u32 isValid = 0;
+    nKVVUX100::tGUID device;
+    u32 deviceIndex = 0;
+    tCIWString terminal;  // where the signal comes from, as the user set it: a terminal, for analog triggers a channel
+  };
+
+  tBaseSyncStrategy() = default;
+  explicit tBaseSyncStrategy(const tWString& engineName) : engineName(engineName) {}
+  ~tBaseSyncStrategy() override;  // deletes the shadowed timing attributes
+
+  void initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status) override;
+  void reset(tStatus2&) override {}
+  void analyzeTiming(tStatus2&) override {}
+  void compile(tStatus2&) override {}
+  void enumerateControlOperations(nKVTOQ100::tControlOperationList&, nKVTOQ100::tControlOperationList&, nKVTOQ100::tControlOperationList&,
+                                  nKVTOQ100::tControlOperationList&, tStatus2&) override {}
+  u32 getEventGeneratingStreamID(tStatus2&) override { return kAllOnes; }
+  void exportTimingAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) override;
+  nKVVUX100::tObject* queryInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;  // those of the shadowed timing attributes
+  nKVVUX100::tObject* queryExpertInterface(const nKVVUX100::tClass&, tStatus2&) override { return nullptr; }
+  virtual u32 resolveChannelNameToRootDevice(const tDevices& devices, const tCIWString& channel, tStatus2& status);
+
+ protected:
+  void _errorIfOnDemandTiming(const tTimingExperts& experts, tStatus2& status);
+  void _errorIfPauseTriggerConfigured(const tTimingExperts& experts, tStatus2& status);
+  void _errorIfStartRefTrigNotOnSameDevice(const tSignalMasterData& start, u32 isReferenceUsed, const tSignalMasterData& reference,
+                                           const tDevices& devices, nKVQY100::iStorageSession* session, tStatus2& status);
+  virtual u32 _areBusTypesConsistent(const tDevices& devices, tStatus2& status);  // 1; a test's strategy may say otherwise
+  void _determineMasterSlaveTriggerMaster(const tSignalMasterData& clockMaster, nKVDUZ220::iTerminalUtilities* utilities, const tDevices& devices,
+                                          const tTimingExperts& experts, u32& isStartUsed, tSignalMasterData& start, u32* isReferenceUsed,
+                                          tSignalMasterData* reference, tStatus2& status);  // the last two may be null
+  void _setupDigitalTrigger(nKVVIQ200::iTimingExpert* expert, u32 typeID, u32 selector, u32 sourceID, const tCIWString& source, u32 edgeID,
+                            tStatus2& status);
+  u32 _getTriggerSourceAttrID(u32 typeID, i32 triggerType);
+  void _distributePreTriggerSamples(nKVVIQ200::iAttributeProvider& taskAttributes, const tTimingExperts& experts, tStatus2& status);
+  void _distributeExportedSignal(u32 exportsID, nKVVIQ200::iAttributeProvider& taskAttributes, nKVDUZ220::iTerminalUtilities* utilities,
+                                 const tDevices& devices, const tTimingExperts& experts, u32 deviceIndex, tStatus2& status);
+  void _distributeEventsAttributes(nKVVIQ200::iAttributeProvider&, const tTimingExperts&, const tSignalMasterData&, tStatus2&) {}
+
+  // Values of an attribute on all devices. Both flags come in as 1. Mind the status: not last.
+  template <class T>
+  void _getTimingAttrInfo(const tTimingExperts& experts, u32 id, const T& reference, u32& isReferenceEverywhere, u32& isEqualEverywhere,
+                          tVector<T>& values, tStatus2& status, u32 = 0, nKVVIQ200::iAttributeSerializationStrategy* = nullptr) {
+    bool isMissing = false;
+    for (nKVVIQ200::iTimingExpert* expert : experts) {
+      iAttribute* attribute = expert->queryTimingAttributePtr(id, status);
+      if (!attribute) {
+        isMissing = true;
+        continue;
+      }
+      auto* typed = nKVVIQ200::castToAttribute<T>(attribute, status);
+      if (!typed) return;
+      const T value = typed->getState() == nKVVIQ200::kStateExpert ? reference : typed->getValue(status);  // only what users chose counts
+      if (!(value == reference)) isReferenceEverywhere = 0;
+      if (!values.empty() && !(value == values[0])) isEqualEverywhere = 0;
+      values.push_back(value);
+    }
+    values.checkAllocation(status);
+    if (isMissing) status.setCode(kStatusNullReference, "kvqrt5ru");
+  }
+
+  nKVTOQ100::iSyncStrategyTaskFacade* taskFacade = nullptr;
+  tSignalMasterInfo signalMasterInfo;
+  iShadowedTimingAttributes* shadowedTimingAttributes = nullptr;  // owned
+  nKVQY100::iStorageSession* storageSession = nullptr;
+  nKVTOQ100::iRemoteTargetAccessor* remoteTargetAccessor = nullptr;
+  nKVTOQ100::iChannelManager* channelManager = nullptr;
+  tWString engineName;  // "ao", "di", "do", "te0", "te1", "ai", "?" or ""
+};
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "kvqyai/tTask.h"
+#include "kvviq/hostTest.h"
+
+namespace nHostTest {
+tTaskObject& getTaskObject(nKVQYAI100::tTask& task);                                                 // its settings, channels and locks
+nKVVIQ200::iDeviceExpert* getDeviceExpert(nKVQYAI100::tTask& task, const nKVVUX100::tGUID& device);  // null: none
+void addPlainChannels(const tCIWString& device, const tWString& channels);             // "ctr0:3, ao0:3, port0/line0:7"; until clearConfiguration
+void connectLines(const tCIWString& outputTerminal, const tCIWString& inputTerminal);  // a cable: "/Mod1/port1line0", "/Mod2/port0line0"
+void disconnectLines();
+u32 getTaskCount();                 // not destroyed yet
+tVector<tNString> takeTaskCalls();  // since the last call, of all tasks
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "kvjoxt/tStatus2.h"
+#include "kvrvts/tCaseInsensitiveBasicString.h"
+
+namespace nKVQYAI100 {
+void parseColonSyntaxStringToVectorW(const tWString& text, tVector<tCIWString>& names, nKVJOXT100::tStatus2& status);  // replaces the list
+void parseNameToComponentsW(const tWString& name, tCIWString& device, tCIWString& channel, nKVJOXT100::tStatus2& status);
+tWString cpVectorToStringWc(const tVector<tCIWString>& names, nKVJOXT100::tStatus2& status);  // joined by ", "
+void u64_convertToF64(u64 value, f64* result, nKVJOXT100::tStatus2& status);
+void f64_convertToU64(f64 value, u64* result, nKVJOXT100::tStatus2& status);
+
+class tTokenManager {  // handles of calibration managers; any thread
+ public:
+  static u32 addPointer(nKVVUX100::tObject* object, nKVJOXT100::tStatus2& status);  // never 0, except when the status holds an error
+  static void deleteToken(u32 token, nKVJOXT100::tStatus2& status);                 // unknown: -50150
+  static nKVVUX100::tObject* getPointer(u32 token, nKVJOXT100::tStatus2& status);   // unknown: null and -50150
+};
+}

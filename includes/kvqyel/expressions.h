@@ -1,0 +1,149 @@
+#pragma once
+#include "kvqyrl/iScaler.h"
+
+namespace nKVQYEL200 {
+using nKVJOXT100::tStatus2;
+
+class iExpression {
+ public:
+  virtual ~iExpression() = default;
+  virtual nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) = 0;  // the caller owns it; pass the context on, it is null
+};
+class iInputExpression : public iExpression {};
+class iOutputExpression : public iExpression {};
+
+// Offered by channel experts. `changed` is only ever set to 1: the expression differs from the last one given.
+class iInputProviderExpert : public virtual nKVVUX100::tObject {
+ public:
+  virtual iInputExpression* getInputExpression(u32& changed, tStatus2& status) = 0;
+};
+class iInputProviderExpert2 : public virtual iInputProviderExpert {  // counters
+ public:
+  virtual iInputExpression* getAuxiliaryInputExpression(u32& changed, void* context, tStatus2& status) = 0;  // null: none
+};
+class iOutputProviderExpert : public virtual nKVVUX100::tObject {
+ public:
+  virtual iOutputExpression* getScaledOutputExpression(u32& changed, tStatus2& status) = 0;
+};
+
+// A channel's place in a stream.
+template <class tBase>
+class tDataSpecification : public tBase {
+ public:
+  u32 getStreamPrimitiveID() const { return streamPrimitiveID; }
+  void setStreamPrimitiveID(u32 value) { streamPrimitiveID = value; }
+  u32 getSampleByteOffset() const { return sampleByteOffset; }  // in a frame
+  void setSampleByteOffset(u32 value) { sampleByteOffset = value; }
+  i32 getRawSampleFormat() const { return rawSampleFormat; }
+  void setRawSampleFormat(i32 value) { rawSampleFormat = value; }
+
+ private:
+  u32 streamPrimitiveID = kAllOnes;
+  u32 sampleByteOffset = 0;
+  i32 rawSampleFormat = 0;
+};
+class tInputDataSpecification : public tDataSpecification<iInputExpression> {
+ public:
+  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+};
+class tOutputDataSpecification : public tDataSpecification<iOutputExpression> {
+ public:
+  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+};
+class tOutputDigitalDataSpecification : public iOutputExpression {  // the ports and lines of a digital channel
+ public:
+  const tVector<u32>& getPortByteOffsetVtr() const { return portByteOffsets; }
+  void setPortByteOffsetVtr(const tVector<u32>& list, tStatus2& status);
+  const tVector<u32>& getLineBitOffsetVtr() const { return lineBitOffsets; }
+  void setLineBitOffsetVtr(const tVector<u32>& list, tStatus2& status);
+  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+
+ private:
+  tVector<u32> portByteOffsets;
+  tVector<u32> lineBitOffsets;
+};
+
+class tInputPolynomialScaleExpression : public iInputExpression {  // c[0] + c[1] x + c[2] x^2 + ...
+ public:
+  void setInputPtr(iInputExpression* value) { input = value; }
+  const tVector<f64>& getScalingValues() const { return coefficients; }
+  void setScalingValues(const tVector<f64>& values, tStatus2& status);
+  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+
+ private:
+  iInputExpression* input = nullptr;
+  tVector<f64> coefficients;
+};
+class tInputLinearScaleExpression : public iInputExpression {  // slope x + offset
+ public:
+  void setInputPtr(iInputExpression* value) { input = value; }
+  void setScalingValues(f64 newSlope, f64 newOffset) { slope = newSlope, offset = newOffset; }
+  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+
+ private:
+  iInputExpression* input = nullptr;
+  f64 slope = 1.0;
+  f64 offset = 0.0;
+};
+class tInputReciprocalScaleExpression : public iInputExpression {  // 1 / x
+ public:
+  void setInputPtr(iInputExpression* value) { input = value; }
+  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+
+ private:
+  iInputExpression* input = nullptr;
+};
+class tInputPairExpression : public iInputExpression {  // of two inputs
+ public:
+  void setLeftInputPtr(iInputExpression* value) { left = value; }
+  void setRightInputPtr(iInputExpression* value) { right = value; }
+  void setCodes(u32 leftCode, u32 rightCode) { codes[0] = leftCode, codes[1] = rightCode; }  // 4 and 5; no effect
+
+ protected:
+  iInputExpression* left = nullptr;
+  iInputExpression* right = nullptr;
+  u32 codes[2] = {};
+};
+class tInputSubtractExpression : public tInputPairExpression {  // left - right
+ public:
+  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+};
+class tInputCounterAddExpression : public tInputPairExpression {  // left + right
+ public:
+  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+};
+class tInputDividingExpression : public tInputPairExpression {  // left / right: numerator, denominator
+ public:
+  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+};
+
+class tOutputPolynomialScaleExpression : public iOutputExpression {  // held, never used
+ public:
+  nKVQYRL100::iScaler* createScaler(void*, tStatus2&) override { return nullptr; }
+};
+class tOutputLinearScaleExpression : public iOutputExpression {  // gives slope x + offset to the next expression
+ public:
+  void setScalingValues(f64 newSlope, f64 newOffset) { slope = newSlope, offset = newOffset; }
+  void setOutputPtr(iOutputExpression* value) { next = value; }
+  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+
+ private:
+  iOutputExpression* next = nullptr;
+  f64 slope = 1.0;
+  f64 offset = 0.0;
+};
+class tOutputLimitVerifyingExpression : public iOutputExpression {  // first of a chain
+ public:
+  void setScaledLimits(f64 minimum, f64 maximum) { scaledMinimum = minimum, scaledMaximum = maximum; }
+  void setCoercedScaledLimits(f64 minimum, f64 maximum) { coercedMinimum = minimum, coercedMaximum = maximum; }
+  void setOutputPtr(iOutputExpression* value) { next = value; }
+  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+
+ private:
+  iOutputExpression* next = nullptr;
+  f64 scaledMinimum = 0.0;
+  f64 scaledMaximum = 0.0;
+  f64 coercedMinimum = 0.0;
+  f64 coercedMaximum = 0.0;
+};
+}

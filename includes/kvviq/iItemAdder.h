@@ -1,0 +1,29 @@
+#pragma once
+#include "kvwaj/iPrimitiveSupervisor.h"
+
+namespace nKVVIQ200 {
+template <class T>
+class iItemAdder {
+ public:
+  virtual ~iItemAdder() = default;
+  virtual void add(const T& item, nKVJOXT100::tStatus2& status) = 0;
+};
+template <class T>
+class tItemList : public iItemAdder<T> {  // keeps them in order
+ public:
+  void add(const T& item, nKVJOXT100::tStatus2& status) override {
+    if (status.isFatal()) return;
+    items.push_back(item);
+    items.checkAllocation(status);
+  }
+  tVector<T> items;
+};
+using tControlOperationAdder = iItemAdder<nKVWAJ100::tControlOperation>;
+
+class iControlOperationSequence {  // of an expert that fixes the place of each operation; routes add theirs to it
+ public:
+  virtual ~iControlOperationSequence() = default;
+  virtual void addCommitOperation(const nKVWAJ100::tControlOperation& operation, u32 position, nKVJOXT100::tStatus2& status) = 0;
+  virtual void addUncommitOperation(const nKVWAJ100::tControlOperation& operation, u32 position, nKVJOXT100::tStatus2& status) = 0;
+};
+}

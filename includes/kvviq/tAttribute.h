@@ -1,0 +1,240 @@
+#pragma once
+#include "kvjoxt/tIntrinsicTypeReportable.h"
+#include "kvviq/tRangeFactory.h"
+
+namespace nKVVIQ200 {
+enum tAttributeState : u32 {
+  kStateDefault = 0,
+  kStateUser = 1,    // set through the task API
+  kStateExpert = 2,  // set by an expert or strategy
+  kStateConstructed = 3
+};
+
+class tAttributeBase : public iAttribute {
+ public:
+  tAttributeID getID() const override { return id; }
+  void setID(tAttributeID newID) { id = newID; }
+  u32 getState() const { return state; }
+  bool isVerified() const { return verified; }  // every change clears it
+  void setVerified(bool value) { verified = value; }
+
+  void setOwner(iAttributeOwner* newOwner) { owner = newOwner; }  // null: never locked
+  // Strategies belong to whoever attaches them; null takes one away.
+  iAttributeRetrievalStrategy* getRetrievalStrategy() const { return retrieval; }
+  void setRetrievalStrategy(iAttributeRetrievalStrategy* strategy) { retrieval = strategy; }
+  iAttributeCommittalStrategy* getCommittalStrategy() const { return committal; }
+  void setCommittalStrategy(iAttributeCommittalStrategy* strategy) { committal = strategy; }
+
+  void invokeRetrievalStrategy(tStatus2& status) {  // refreshes the coerced value; nothing without a strategy
+    if (retrieval && !status.isFatal()) retrieval->retrieve(*this, status);
+  }
+  bool invokeCommittalStrategy(tStatus2& status) { return committal && !status.isFatal() && committal->commit(*this, status); }
+  void setStatusAndDescription(i32 code, tStatus2& status) const;  // with item 43, the ID
+
+ protected:
+  tAttributeID id = 0;
+  iAttributeOwner* owner = nullptr;
+  iAttributeRetrievalStrategy* retrieval = nullptr;
+  iAttributeCommittalStrategy* committal = nullptr;
+  u32 state = kStateConstructed;
+  bool verified = false;
+};
+
+// Values on a stream.
+template <class T>
+void writeAttributeValue(nKVVUX100::iObjectWriter& writer, const T& value, i32& status) {
+  nKVJOXT100::writeReportedValue(writer, value, status);
+}
+template <class T>
+void readAttributeValue(nKVVUX100::iObjectReader& reader, T& value, i32& status) {
+  nKVJOXT100::readReportedValue(reader, value, status);
+}
+inline void writeAttributeValue(nKVVUX100::iObjectWriter& writer, const tJZTimeAbsolute& value, i32& status) {
+  writer.writeU64(value.fraction, status);
+  writer.writeI64(value.seconds, status);
+}
+inline void readAttributeValue(nKVVUX100::iObjectReader& reader, tJZTimeAbsolute& value, i32& status) {
+  value.fraction = reader.readU64(status);
+  value.seconds = reader.readI64(status);
+}
+template <class T>
+void writeAttributeValue(nKVVUX100::iObjectWriter& writer, const tVector<T>& list, i32& status) {
+  writer.writeU32(static_cast<u32>(list.size()), status);
+  for (const T& value : list) writeAttributeValue(writer, value, status);
+}
+template <class T>
+void readAttributeValue(nKVVUX100::iObjectReader& reader, tVector<T>& list, i32& status) {
+  list.clear();
+  for (u32 count = reader.readU32(status); count > 0 && status == 0; --count) {
+    T value{};
+    readAttributeValue(reader, value, status);
+    list.push_back(value);
+  }
+}
+
+// T: u32, i32, u64, f64, tCIWString, tJZTimeAbsolute, tVector of u32, i32, f64 or tCIWString.
+template <class T>
+class tAttribute : public tAttributeBase {
+ public:
+  tAttribute() = default;
+  explicit tAttribute(tAttributeID attributeID) { id = attributeID; }
+  template <class K>
+  explicit tAttribute(nKVRVTA100::tAttributeKey<K> key) : tAttribute(key.id) {
+    static_assert(std::is_same_v<typename nKVRVTA100::tAttributeKey<K>::tValue, T>, "this attribute has another type");
+  }
+
+  const T& getValue(tStatus2& status) {  // THE value: refreshed, coerced
+    invokeRetrievalStrategy(status);
+    return coerced;
+  }
+  const T& getCoercedValue() const { return coerced; }
+  const T& getRequestedValue() const { return requested; }
+  const T& getDefaultValue() const { return defaultValue; }
+  void checkAllocation(tStatus2& status) const {
+    check(defaultValue, status);
+    check(requested, status);
+    check(coerced, status);
+  }
+
+  bool setValue(u32 newState, const T& value, tStatus2& status) {  // true: changed
+    if (status.isFatal()) return false;
+    if (!committal && owner && owner->areAttributesLocked(status)) {
+      setStatusAndDescription(-200557, status);
+      return false;
+    }
+    if (newState == state && value == requested) return false;
+    T newRequested = value;
+    T newCoerced = value;
+    check(newRequested, status);
+    check(newCoerced, status);
+    if (range && !status.isFatal()) range->coerce(id, rangeDescription, newCoerced, status);
+    if (status.isFatal()) return false;
+    state = newState;
+    verified = false;
+    requested = std::move(newRequested);
+    coerced = std::move(newCoerced);
+    return true;
+  }
+  // What users and experts call: setValue, then the committal strategy. A failure restores everything.
+  virtual bool setAndCommit(u32 newState, const T& value, tStatus2& status) {  // true: the task must be verified again
+    if (!committal) return setValue(newState, value, status);
+    const tAttribute before = *this;
+    before.checkAllocation(status);
+    if (!setValue(newState, value, status)) return false;
+    const bool result = invokeCommittalStrategy(status);
+    return status.isFatal() ? restoreValues(before) : result;
+  }
+  bool setCoercedValue(const T& value, tStatus2& status) {  // true: it differed; the state stays
+    if (status.isFatal() || value == coerced) return false;
+    coerced = value;
+    check(coerced, status);
+    return true;
+  }
+  void setAllValues(const T& value, tStatus2& status) {  // default, requested and coerced; without checks or strategies
+    if (status.isFatal()) return;
+    defaultValue = value;
+    resetToDefault(status);
+  }
+  void resetToDefault(tStatus2& status) {
+    if (status.isFatal()) return;
+    state = kStateDefault;
+    verified = false;
+    requested = defaultValue;
+    coerced = defaultValue;
+    checkAllocation(status);
+  }
+  void resetToDefaultAndCommit(tStatus2& status) {
+    resetToDefault(status);
+    invokeCommittalStrategy(status);
+  }
+  template <class tDescription>
+  void setRange(const tDescription& description, tStatus2& status) {  // keeps the address: static data
+    if (status.isFatal()) return;
+    rangeDescription = &description;
+    range = tRangeFactory::getRangeInstancePtr(description, status);
+  }
+
+  void exportUserDesiredValue(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override {
+    if (state != kStateUser) return;
+    checkAllocation(status);
+    writer.writeU32(id, status);
+    writer.writeU32(state, status);
+    writer.writeU16(1, status);
+    writeAttributeValue(writer, requested, status);
+  }
+  void importUserDesiredValue(nKVVUX100::iObjectReader& reader, tStatus2& status) override {  // whoever found the attribute has read the ID
+    reader.readU32(status);
+    reader.readU16(status);
+    T value{};
+    readAttributeValue(reader, value, status);
+    setAndCommit(kStateUser, value, status);
+  }
+
+ protected:
+  bool restoreValues(const tAttribute& before) {
+    state = before.state;
+    verified = before.verified;
+    defaultValue = before.defaultValue;
+    requested = before.requested;
+    coerced = before.coerced;
+    return false;
+  }
+  static void check(const T& value, tStatus2& status) {
+    if constexpr (tHasAllocationFlag<T>)
+      if (value.allocationFailed()) status.setCode(kStatusNoMemory, "kvovru", "includes/kvviq/tAttribute", std::is_same_v<T, tCIWString> ? 445 : 503);
+  }
+
+ private:
+  T defaultValue{};
+  T requested{};
+  T coerced{};
+  const iRange<T>* range = nullptr;
+  const void* rangeDescription = nullptr;
+};
+
+template <class E>
+class tAttributeEnum : public tAttribute<i32> {  // is a tAttribute<i32> for every cast
+ public:
+  using tAttribute<i32>::tAttribute;
+};
+
+template <class T>
+class tAttributeObservable : public tAttribute<T> {  // T: i32, f64, tCIWString
+ public:
+  using tAttribute<T>::tAttribute;
+  void setObserver(iAttributeObserver* newObserver) { observer = newObserver; }  // not owned; null: none
+
+  bool setAndCommit(u32 newState, const T& value, tStatus2& status) override {
+    if (!observer) return tAttribute<T>::setAndCommit(newState, value, status);
+    const tAttributeObservable before = *this;
+    before.checkAllocation(status);
+    if (!this->setValue(newState, value, status)) return false;
+    observer->attributeChanged(before, *this, status);
+    const bool result = !this->getCommittalStrategy() || this->invokeCommittalStrategy(status);
+    return status.isFatal() ? this->restoreValues(before) : result;
+  }
+  void setAllValuesAndCommit(const T& value, tStatus2& status) {  // setAllValues that tells the observer; for attribute 5984
+    const tAttributeObservable before = *this;
+    this->setAllValues(value, status);
+    if (observer && !status.isFatal()) observer->attributeChanged(before, *this, status);
+    if (status.isFatal()) this->restoreValues(before);
+  }
+
+ private:
+  iAttributeObserver* observer = nullptr;
+};
+
+// Typed attribute; -89000 for null and for another type.
+template <class T>
+tAttribute<T>* castToAttribute(iAttribute* attribute, tStatus2& status) {
+  return nKVVUX100::objectCast<tAttribute<T>>(attribute, status);
+}
+
+// The provider's attribute of a key; null without an error when it has none.
+template <class K>
+auto findAttribute(iAttributeProvider& provider, nKVRVTA100::tAttributeKey<K> key, tStatus2& status) {
+  using tValue = typename nKVRVTA100::tAttributeKey<K>::tValue;
+  iAttribute* attribute = provider.getAttributePtr(key, status);
+  return attribute ? castToAttribute<tValue>(attribute, status) : nullptr;
+}
+}

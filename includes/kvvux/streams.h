@@ -1,0 +1,55 @@
+#pragma once
+#include "kvvux/tClass.h"
+
+namespace nKVVUX100 {
+class iDataWriter {
+ public:
+  virtual ~iDataWriter() = default;
+  virtual void writeString(const tNString& value, i32& status) = 0;
+  virtual void writeWideString(const tWString& value, i32& status) = 0;
+  virtual void writeU8(u8 value, i32& status) = 0;  // also every flag
+  virtual void writeI8(i8 value, i32& status) = 0;
+  virtual void writeU16(u16 value, i32& status) = 0;
+  virtual void writeI16(i16 value, i32& status) = 0;
+  virtual void writeU32(u32 value, i32& status) = 0;  // also every list count
+  virtual void writeI32(i32 value, i32& status) = 0;
+  virtual void writeU64(u64 value, i32& status) = 0;
+  virtual void writeI64(i64 value, i32& status) = 0;
+  virtual void writeF32(f32 value, i32& status) = 0;
+  virtual void writeF64(f64 value, i32& status) = 0;
+};
+class iObjectWriter : public iDataWriter {};
+
+class iDataReader {
+ public:
+  virtual ~iDataReader() = default;
+  virtual tNString readString(i32& status) = 0;
+  virtual tWString readWideString(i32& status) = 0;
+  virtual u8 readU8(i32& status) = 0;
+  virtual i8 readI8(i32& status) = 0;
+  virtual u16 readU16(i32& status) = 0;
+  virtual i16 readI16(i32& status) = 0;
+  virtual u32 readU32(i32& status) = 0;
+  virtual i32 readI32(i32& status) = 0;
+  virtual u64 readU64(i32& status) = 0;
+  virtual i64 readI64(i32& status) = 0;
+  virtual f32 readF32(i32& status) = 0;
+  virtual f64 readF64(i32& status) = 0;
+};
+class iObjectReader : public iDataReader {};
+
+class iExternalizable : public virtual tObject {
+ public:
+  virtual void writeExternal(iObjectWriter& writer, i32& status) const = 0;
+  virtual void readExternal(iObjectReader& reader, i32& status) = 0;
+};
+class iCloneable : public virtual tObject {
+ public:
+  virtual iCloneable* clone(i32& status) const = 0;  // a new object that the caller owns; null on an error
+};
+class iCloneableExternalizable : public virtual iCloneable, public virtual iExternalizable {};
+
+// An object of any registered class: its class name, then its own form. Null: an empty name.
+void writeObject(iObjectWriter& writer, const iExternalizable* object, i32& status);
+tObject* readObject(iObjectReader& reader, i32& status);  // the caller owns it
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "kvvux/tClass.h"
+
+namespace nKVVUX100 {
+class tLibrary;  // opaque
+class tKernelClassLoader {
+ public:
+  static tLibrary* load(const tNString& className, i32& status);
+  static void unLoad(tLibrary* library, i32& status);  // null allowed
+};
+}
+namespace nHostTest {
+u32 getKernelClassLoads(const tNString& className);  // loads minus unloads
+}

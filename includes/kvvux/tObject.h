@@ -1,0 +1,49 @@
+#pragma once
+#include <type_traits>
+#include <typeinfo>
+#include "kvgufu/status.h"
+
+namespace nKVVUX100 {
+class tObject;
+class tClass;
+
+class tTypeToken {  // one per class, made by typeTokenOf
+ public:
+  const std::type_info* type;
+  void* (*cast)(tObject* object);
+};
+
+class tObject {  // always a VIRTUAL base
+ public:
+  tObject() = default;
+  tObject(const tObject&) = default;
+  tObject& operator=(const tObject&) = default;
+  virtual ~tObject() = default;
+
+  void* ___CPPKRLDynamicCast(const tTypeToken& wanted) { return wanted.cast(this); }  // null when it is none
+  const void* ___CPPKRLDynamicCast(const tTypeToken& wanted) const { return wanted.cast(const_cast<tObject*>(this)); }
+  tObject* ___VUXGetTObject() { return this; }
+  tClass getClass(i32& status) const;  // the class registered for the object's own type
+};
+
+template <class T>
+const tTypeToken& typeTokenOf() {
+  static constexpr tTypeToken token{&typeid(T), [](tObject* object) -> void* { return dynamic_cast<T*>(object); }};
+  return token;
+}
+
+// The cast that code calls. Null for a null pointer and for an object that is no T.
+template <class T, class tFrom>
+T* objectCast(tFrom* from) noexcept {
+  return dynamic_cast<T*>(from);
+}
+
+// The same; null sets -89000.
+template <class T, class tFrom>
+T* objectCast(tFrom* from, i32& status) noexcept {
+  if (status < 0) return nullptr;
+  T* result = dynamic_cast<T*>(from);
+  if (!result) mergeStatus(status, kStatusNoInterface);
+  return result;
+}
+}

@@ -1,0 +1,118 @@
+#pragma once
+#include <variant>
+#include "kvvux/streams.h"
+
+namespace nKVVUX100 {
+using tTypedValue = std::variant<tNString, tWString, u8, i8, u16, i16, u32, i32, u64, i64, f32, f64>;
+
+class tValueWriter : public iObjectWriter {  // for writers that treat all types alike: override one operation
+ public:
+  virtual void writeValue(const tTypedValue& value, i32& status) = 0;  // called with a clean status only
+  void writeString(const tNString& value, i32& status) final { pass(value, status); }
+  void writeWideString(const tWString& value, i32& status) final { pass(value, status); }
+  void writeU8(u8 value, i32& status) final { pass(value, status); }
+  void writeI8(i8 value, i32& status) final { pass(value, status); }
+  void writeU16(u16 value, i32& status) final { pass(value, status); }
+  void writeI16(i16 value, i32& status) final { pass(value, status); }
+  void writeU32(u32 value, i32& status) final { pass(value, status); }
+  void writeI32(i32 value, i32& status) final { pass(value, status); }
+  void writeU64(u64 value, i32& status) final { pass(value, status); }
+  void writeI64(i64 value, i32& status) final { pass(value, status); }
+  void writeF32(f32 value, i32& status) final { pass(value, status); }
+  void writeF64(f64 value, i32& status) final { pass(value, status); }
+
+ private:
+  template <class T>
+  void pass(const T& value, i32& status) {
+    if (status >= 0) writeValue(tTypedValue(std::in_place_type<T>, value), status);
+  }
+};
+
+// Keeps what is written, value by value with its type, and reads it back in the same order.
+class tTypedStream : public tValueWriter, public iObjectReader {
+ public:
+  tTypedStream() = default;
+  explicit tTypedStream(tVector<tTypedValue> values) : values(std::move(values)) {}
+  const tVector<tTypedValue>& getValues() const { return values; }
+  bool isAtEnd() const { return position == values.size(); }
+  void rewind() { position = 0; }
+
+  void writeValue(const tTypedValue& value, i32& status) override;
+  tNString readString(i32& status) override { return take<tNString>(status); }
+  tWString readWideString(i32& status) override { return take<tWString>(status); }
+  u8 readU8(i32& status) override { return take<u8>(status); }
+  i8 readI8(i32& status) override { return take<i8>(status); }
+  u16 readU16(i32& status) override { return take<u16>(status); }
+  i16 readI16(i32& status) override { return take<i16>(status); }
+  u32 readU32(i32& status) override { return take<u32>(status); }
+  i32 readI32(i32& status) override { return take<i32>(status); }
+  u64 readU64(i32& status) override { return take<u64>(status); }
+  i64 readI64(i32& status) override { return take<i64>(status); }
+  f32 readF32(i32& status) override { return take<f32>(status); }
+  f64 readF64(i32& status) override { return take<f64>(status); }
+
+ private:
+  template <class T>
+  T take(i32& status) {
+    if (status < 0) return T();
+    const T* value = position < values.size() ? std::get_if<T>(&values[position]) : nullptr;
+    if (!value) {
+      mergeStatus(status, kStatusUnexpected);
+      return T();
+    }
+    ++position;
+    return *value;
+  }
+
+  tVector<tTypedValue> values;
+  std::size_t position = 0;
+};
+
+// Numbers most significant byte first; a string is its u32 count, then its units.
+class tArrayWriter : public tValueWriter {
+ public:
+  const tVector<u8>& getBytes() const { return bytes; }
+  void writeValue(const tTypedValue& value, i32& status) override;
+
+ private:
+  tVector<u8> bytes;
+};
+
+class tObjectReader : public iObjectReader {  // reads objects from any data reader, which must outlive it
+ public:
+  explicit tObjectReader(iDataReader& data) : data(data) {}
+  tNString readString(i32& status) override { return checked(data.readString(status), status); }
+  tWString readWideString(i32& status) override { return checked(data.readWideString(status), status); }
+  u8 readU8(i32& status) override { return checked(data.readU8(status), status); }
+  i8 readI8(i32& status) override { return checked(data.readI8(status), status); }
+  u16 readU16(i32& status) override { return checked(data.readU16(status), status); }
+  i16 readI16(i32& status) override { return checked(data.readI16(status), status); }
+  u32 readU32(i32& status) override { return checked(data.readU32(status), status); }
+  i32 readI32(i32& status) override { return checked(data.readI32(status), status); }
+  u64 readU64(i32& status) override { return checked(data.readU64(status), status); }
+  i64 readI64(i32& status) override { return checked(data.readI64(status), status); }
+  f32 readF32(i32& status) override { return checked(data.readF32(status), status); }
+  f64 readF64(i32& status) override { return checked(data.readF64(status), status); }
+
+ protected:
+  virtual void check(i32&) {}  // after each value
+
+ private:
+  template <class T>
+  T checked(T value, i32& status) {
+    check(status);
+    return value;
+  }
+  iDataReader& data;
+};
+
+class tSafeObjectReader : public tObjectReader {  // for data of other hosts: missing bytes are an error, -50150
+ public:
+  using tObjectReader::tObjectReader;
+
+ protected:
+  void check(i32& status) override {
+    if (status == kStatusDataRanOut) mergeStatus(status, kStatusUnexpected);
+  }
+};
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include "kvgufu/clock.h"
+#include "kvwaj/drivers.h"
+
+namespace nKVWEZ100 {
+using nKVJOXT100::tStatus2;
+using nKVVUX100::tClass;
+using nKVVUX100::tObject;
+
+class iCalibrationManager : public virtual tObject {
+ public:
+  virtual void openExternalCalibration(const tWString& password, u32& handle, tStatus2& status) = 0;
+  virtual void closeExternalCalibration(i32 action, u32& handle, tStatus2& status) = 0;  // 0 stores, anything else discards
+  virtual tJZTimeAbsolute getCalibrationDateAndTime(u32 kind, tStatus2& status) = 0;     // 0 self-calibration, 1 external calibration
+  virtual f64 getCalibrationTemperature(u32 kind, tStatus2& status) = 0;
+  virtual void changeExternalCalibrationPassword(const tWString& oldPassword, const tWString& newPassword, tStatus2& status) = 0;
+  virtual tWString getCalibrationInfoText(tStatus2& status) = 0;
+  virtual void setCalibrationInfoText(const tWString& text, tStatus2& status) = 0;
+  virtual u32 getCalibrationInfoTextMaxLength(tStatus2& status) = 0;
+  virtual u32 isSelfCalibrationSupported(tStatus2& status) = 0;
+  virtual void selfCalibrate(tStatus2& status) = 0;
+  virtual u32 getCalibrationInterval(tStatus2& status) = 0;
+  virtual void restoreExternalCalibrationConstants(tStatus2& status) = 0;
+};
+class iCalibrationTemperature : public virtual tObject {
+ public:
+  virtual f64 getTemperature(tStatus2& status) = 0;  // degrees Celsius; -200338: none to be had
+};
+}
+namespace nKVWEZ110 {
+using nKVJOXT100::tStatus2;
+using nKVVUX100::tClass;
+using nKVVUX100::tObject;
+
+class iCalibrationManager : public virtual nKVWEZ100::iCalibrationManager {
+ public:
+  virtual void initialize(nKVWAJ120::tDriverProxy* proxy, tStatus2& status) = 0;
+  virtual tObject* queryInterface(const tClass& wanted, tStatus2& status) = 0;  // iCalibrationDataCollector, iCalibrationDataPointStrategy
+};
+}
+namespace nKVWEZ100 {
+class iCalibrationManagerBroker : public virtual tObject {  // offered by driver clients
+ public:
+  virtual nKVWEZ110::iCalibrationManager* createCalibrationManager(tStatus2& status) = 0;  // stays the client's
+  virtual void destroyCalibrationManager(tStatus2& status) = 0;  // once for each create: the client's destructor does not do it
+};
+}

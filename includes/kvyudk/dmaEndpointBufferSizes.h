@@ -1,0 +1,13 @@
+#pragma once
+#include "kvwaj/drivers.h"
+
+namespace nKVYUDK100 {
+class iDMAEndpointBufferSizeAccessor : public virtual nKVVUX100::tObject {  // offered by the chassis driver clients
+ public:
+  virtual void getDMAEndpointBufferSizes(tVector<u32>& sizes, nKVJOXT100::tStatus2& status) = 0;  // in bytes
+};
+class tDMAEndpointBufferSizeAccessor {
+ public:
+  static void getDMAEndpointBufferSizes(const nKVVUX100::tGUID& device, const tNString& hostName, tVector<u32>& sizes, nKVJOXT100::tStatus2& status);
+};
+}

@@ -1,0 +1,66 @@
+#pragma once
+#include "kvjoxt/tStatus2.h"
+#include "kvrvts/tCaseInsensitiveBasicString.h"
+
+namespace nKVZODCF100 {
+class tZODConfiguration;
+
+class tPhysicalChannelInfo {  // what a supplier tells of one physical channel
+ public:
+  explicit tPhysicalChannelInfo(nKVJOXT100::tStatus2&) {}
+  void setName(const tCIWString& value, nKVJOXT100::tStatus2& status) { set(name, value, status); }
+  void setExpert(const tNString& className, nKVJOXT100::tStatus2& status) { set(expert, className, status); }
+  void setSupportedTerminalConfigurationTypes(const tVector<i32>& values, nKVJOXT100::tStatus2& status) {
+    set(terminalConfigurations, values, status);
+  }
+  void setUsageTypes(const tVector<i32>& values, nKVJOXT100::tStatus2& status) { set(usageTypes, values, status); }
+  void setExpansionList(const tVector<tCIWString>& names, nKVJOXT100::tStatus2& status) { set(expansionList, names, status); }
+  void setAliases(const tVector<tCIWString>& names, nKVJOXT100::tStatus2& status) { set(aliases, names, status); }
+  const tCIWString& getName() const { return name; }
+  const tNString& getExpert() const { return expert; }
+  const tVector<i32>& getSupportedTerminalConfigurationTypes() const { return terminalConfigurations; }
+  const tVector<i32>& getUsageTypes() const { return usageTypes; }
+  const tVector<tCIWString>& getExpansionList() const { return expansionList; }
+  const tVector<tCIWString>& getAliases() const { return aliases; }
+
+  nKVVUX100::tGUID device;
+  u32 value = 0;         // the descriptor's info value
+  u32 channelClass = 0;  // 0 for users, 1 cold junction, 2 internal channel of a bank
+  u32 isLine = 0;        // 1: a single digital line
+  u32 firstPortValue = 0;
+  u32 secondPortValue = 0;
+  u32 reserved[4] = {};
+  u32 lineCount = 0;
+
+ private:
+  template <class T>
+  static void set(T& member, const T& value, nKVJOXT100::tStatus2& status) {
+    if (status.isFatal()) return;
+    member = value;
+    member.checkAllocation(status);
+  }
+  tCIWString name;
+  tNString expert;
+  tVector<i32> terminalConfigurations;
+  tVector<i32> usageTypes;
+  tVector<tCIWString> expansionList;
+  tVector<tCIWString> aliases;
+};
+
+struct tPhysicalChannelRecord {  // channels of one device, and the expert that serves them
+  nKVVUX100::tGUID device;
+  tVector<tCIWString> channelNames;  // without the device's name: "ai0"
+  tNString expertClassName;
+};
+
+class iPhysicalChannelSupplier : public virtual nKVVUX100::tObject {
+ public:
+  virtual void getPhysicalChannels(const nKVVUX100::tGUID& device, tVector<tPhysicalChannelInfo>& channels, tZODConfiguration& configuration,
+                                   nKVJOXT100::tStatus2& status) = 0;  // appends
+};
+class iParentPhysicalChannelMapper : public virtual nKVVUX100::tObject {
+ public:
+  virtual void getChildPhysicalChannels(tZODConfiguration& configuration, const tPhysicalChannelRecord& record,
+                                        tVector<tPhysicalChannelRecord>& records, nKVJOXT100::tStatus2& status) = 0;  // appends
+};
+}

@@ -1,0 +1,68 @@
+#pragma once
+#include "kvzodcf/physicalChannels.h"
+#include "kvzodcf/storageObjects.h"
+
+namespace nKVZODCF100 {
+class tDeviceConfiguration {
+ public:
+  void getDevices(tVector<nKVVUX100::tGUID>& devices, u32 flag, nKVJOXT100::tStatus2& status) const;  // flag 1; all devices and modules
+  nKVVUX100::tGUID getDeviceGuidByDeviceIdentifier(const tCIWString& name, nKVJOXT100::tStatus2& status) const;
+  tCIWString getDeviceIdentifier(const nKVVUX100::tGUID& device, nKVJOXT100::tStatus2& status) const;  // its name
+  u32 getProductNumber(const nKVVUX100::tGUID& device, nKVJOXT100::tStatus2& status) const;
+  bool getDevicePresentState(const nKVVUX100::tGUID& device, nKVJOXT100::tStatus2& status) const;
+  void getConnectedAccessoriesForDevice(const nKVVUX100::tGUID& device, tVector<nKVVUX100::tGUID>& accessories,
+                                        tVector<nKVVUX100::tGUID>& accessorySides, nKVJOXT100::tStatus2& status) const;  // parallel lists
+
+  void getPhysicalChannels(const nKVVUX100::tGUID& device, tVector<tPhysicalChannelInfo>& channels, nKVJOXT100::tStatus2& status) const;
+  void getComponentList(const nKVVUX100::tGUID& device, const tCIWString& channels, tVector<tPhysicalChannelRecord>& components,
+                        nKVJOXT100::tStatus2& status) const;
+  void getChannelRecords(const tPhysicalChannelRecord& channel, tVector<tPhysicalChannelRecord>& records, nKVJOXT100::tStatus2& status) const;
+  void expandPortPhysicalChannel(const nKVVUX100::tGUID& device, const tCIWString& port, tVector<tCIWString>& lines,
+                                 nKVJOXT100::tStatus2& status) const;
+  u32 getNumLinesInPort(const nKVVUX100::tGUID& device, const tCIWString& port, nKVJOXT100::tStatus2& status) const;
+  void getFilteredDevicePhysicalChannelsFromUsageType(const nKVVUX100::tGUID& device, i32 usageType, tVector<tCIWString>& channels,
+                                                      nKVJOXT100::tStatus2& status) const;
+
+ private:
+  friend class tZODConfiguration;
+  explicit tDeviceConfiguration(tZODConfiguration& configuration) : configuration(configuration) {}
+  tZODConfiguration& configuration;
+};
+class tBRXConfiguration {
+ public:
+  nKVVUX100::tGUID getBRXChassisGUIDFromBRXModule(const nKVVUX100::tGUID& module, nKVJOXT100::tStatus2& status) const;
+};
+
+class tZODConfiguration {
+ public:
+  tZODConfiguration() = default;
+  ~tZODConfiguration() = default;  // takes back what is not saved
+  tZODConfiguration(const tZODConfiguration&) = delete;
+  tZODConfiguration& operator=(const tZODConfiguration&) = delete;
+
+  void initialize(const tWString& hostNameOrURL, u32 flag, nKVJOXT100::tStatus2& status);
+  void initialize2(const IkojStorageEZPtr& openStorage, nKVJOXT100::tStatus2& status);
+  void initialize4(const IkojStorageEZPtr& openStorage, nKVJOXT100::tStatus2& status) { initialize2(openStorage, status); }
+  void saveConfiguration(nKVJOXT100::tStatus2& status);
+  void revertConfiguration(nKVJOXT100::tStatus2& status);
+  void finalize(nKVJOXT100::tStatus2& status);
+  void enableKOJChangeDetection(nKVJOXT100::tStatus2&) {}  // every reader sees every change anyway
+
+  tDeviceConfiguration& getDeviceConfiguration() { return deviceConfiguration; }
+  const tBRXConfiguration& getBRXConfiguration() const { return brxConfiguration; }
+  tWString getSystemHostname() const;                               // as given to `initialize`, or the storage's URL
+  IkojStorageEZPtr getStorage(nKVJOXT100::tStatus2& status) const;  // null before `initialize` and after `finalize`
+  IkojStorageEZPtr getSecondaryStorage(nKVJOXT100::tStatus2& status) const { return getStorage(status); }
+
+  // True when the object has the capability.
+  static bool getCapabilityByCLSID(const IkojObjectEZPtr& object, const nKVVUX100::tGUID& classID, IkojObjectEZPtr& capability,
+                                   nKVJOXT100::tStatus2& status);
+
+ private:
+  IkojStorageEZPtr storage;
+  tDeviceConfiguration deviceConfiguration{*this};
+  tBRXConfiguration brxConfiguration;
+};
+
+tZODConfiguration* getZODConfigInstanceNoDelay(const tWString& url, nKVJOXT100::tStatus2& status);  // one for the process, never deleted
+}
