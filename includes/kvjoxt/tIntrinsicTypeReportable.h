@@ -51,12 +51,12 @@ class tIntrinsicTypeReportable : public iReportable {  // one value or a list; T
     for (const T& value : values) writeReportedValue(writer, value, status);
   }
   void readExternal(nKVVUX100::iObjectReader& reader, i32& status) override {
-    values.clear();
-    for (u32 count = reader.readU32(status); count > 0 && status == 0; --count) {
+    const auto readOne = [&reader](i32& own) {
       T value{};
-      readReportedValue(reader, value, status);
-      append(value, status);
-    }
+      readReportedValue(reader, value, own);
+      return value;
+    };
+    nKVVUX100::readList(reader, values, readOne, status);
   }
 
  private:

@@ -64,12 +64,12 @@ void writeAttributeValue(nKVVUX100::iObjectWriter& writer, const tVector<T>& lis
 }
 template <class T>
 void readAttributeValue(nKVVUX100::iObjectReader& reader, tVector<T>& list, i32& status) {
-  list.clear();
-  for (u32 count = reader.readU32(status); count > 0 && status == 0; --count) {
+  const auto readOne = [&reader](i32& own) {
     T value{};
-    readAttributeValue(reader, value, status);
-    list.push_back(value);
-  }
+    readAttributeValue(reader, value, own);
+    return value;
+  };
+  nKVVUX100::readList(reader, list, readOne, status);
 }
 
 // T: u32, i32, u64, f64, tCIWString, tJZTimeAbsolute, tVector of u32, i32, f64 or tCIWString.

@@ -49,6 +49,23 @@ class iCloneable : public virtual tObject {
 };
 class iCloneableExternalizable : public virtual iCloneable, public virtual iExternalizable {};
 
+// A list: its count, then the elements as `readOne(status)` gives them. Ends at an error and where the data run out, whatever the count.
+template <class T, class tReadOne>
+void readList(iObjectReader& reader, tVector<T>& list, const tReadOne& readOne, i32& status) {
+  if (status < 0) return;
+  const auto goesOn = [&status](i32 own) {
+    mergeStatus(status, own);
+    return own >= 0 && own != kStatusDataRanOut;
+  };
+  list.clear();
+  i32 own = 0;  // of each step: an earlier warning must not hide the end of the data
+  for (u32 count = reader.readU32(own); goesOn(own) && count > 0; --count) {
+    own = 0;
+    list.push_back(readOne(own));
+  }
+  list.checkAllocation(status);
+}
+
 // An object of any registered class: its class name, then its own form. Null: an empty name.
 void writeObject(iObjectWriter& writer, const iExternalizable* object, i32& status);
 tObject* readObject(iObjectReader& reader, i32& status);  // the caller owns it
