@@ -1,6 +1,9 @@
 # The stand-in host, in the order in which its libraries build on each other.
 find_package(Threads REQUIRED)
 kv_host(kvgufu Threads::Threads)
+# Every program that uses the host gets its memory from it.
+target_sources(kvgufu INTERFACE
+  $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:${PROJECT_SOURCE_DIR}/host/kvgufu/globalNew.cpp>)
 kv_host(kvvuxu kvgufu)
 kv_host(kvjoxtu kvvuxu)
 kv_host(kvtolvu kvjoxtu)

@@ -3,6 +3,7 @@
 # kv_host(name needs...): one library of the stand-in host, host/<name>/*.cpp.
 function(kv_host name)
   file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/host/${name}/*.cpp)
+  list(FILTER sources EXCLUDE REGEX "/globalNew\\.cpp$")
   if(sources)
     add_library(${name} SHARED ${sources})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/includes)

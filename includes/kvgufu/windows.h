@@ -23,12 +23,18 @@ using tLibraryEntry = i32 (*)(tModule module, u32 reason, void* reserved);
 class tLoadedLibrary {  // calls a library's entry as the operating system would
  public:
   tLoadedLibrary(tLibraryEntry entry, const char* fileName);  // reason 1
-  ~tLoadedLibrary();                                          // reason 0, if the load succeeded
+  ~tLoadedLibrary();                                          // reason 0; a library that refused to load got it at once
   tLoadedLibrary(const tLoadedLibrary&) = delete;
   tLoadedLibrary& operator=(const tLoadedLibrary&) = delete;
   bool isLoaded() const;
   bool attachThread();  // reason 2
   void detachThread();  // reason 3
+
+ private:
+  void unload();
+
+  tLibraryEntry entry;
+  bool loaded = false;
 };
 
 namespace nHostTest {
