@@ -1,0 +1,11 @@
+#include "numbers.h"
+
+namespace nKVHARLEK_1_0 {
+f64 tScaledConstant::toF64() const {
+  f64 scale = 1.0, power = 10.0;
+  for (u32 rest = exponent < 0 ? -static_cast<u32>(exponent) : exponent; rest > 0; rest >>= 1, power *= power)
+    if (rest & 1) scale *= power;
+  if (exponent < 0) scale = 1.0 / scale;
+  return static_cast<f64>(code) * (isNegated ? -scale : scale);
+}
+}

@@ -1,0 +1,67 @@
+#pragma once
+#include "names.h"
+#include <cmath>
+#include <limits>
+
+namespace nKVHARLEK_1_0 {
+template <class T>
+T saturateTo(f64 value) {  // toward zero; NaN gives 0
+  if (std::isnan(value)) return 0;
+  const f64 whole = std::trunc(value);
+  if (whole <= static_cast<f64>(std::numeric_limits<T>::min())) return std::numeric_limits<T>::min();
+  if (whole >= static_cast<f64>(std::numeric_limits<T>::max())) return std::numeric_limits<T>::max();
+  return static_cast<T>(whole);
+}
+template <class T>
+T truncateTo(f64 value) {  // toward zero, then the low bits; infinity and NaN give 0
+  if (!std::isfinite(value)) return 0;
+  const f64 low = std::fmod(std::trunc(value), 0x1p64);
+  return static_cast<T>(low < 0 ? -static_cast<u64>(-low) : static_cast<u64>(low));
+}
+
+struct tScaledConstant {  // a calibration constant as an EEPROM holds it: a code and its power of ten
+  i64 code = 0;
+  i32 exponent = 0;
+  bool isNegated = false;
+  f64 toF64() const;
+};
+
+struct tTolerantF64 {  // equal to what lies nearer than the smaller tolerance
+  f64 value = 0.0;
+  f64 tolerance = 0.0;
+};
+inline bool isWithin(const tTolerantF64& a, const tTolerantF64& b) {
+  return a.value == b.value || std::fabs(a.value - b.value) < std::fmin(a.tolerance, b.tolerance);
+}
+inline tTolerantF64 asTolerant(f64 value) { return {value, std::numeric_limits<f64>::infinity()}; }  // the other's tolerance decides
+inline tTolerantF64 asTolerant(const tTolerantF64& value) { return value; }
+
+// Either side may be a plain number.
+template <class A, class B>
+concept tCompareTolerantly = (std::is_same_v<A, tTolerantF64> && (std::is_same_v<B, tTolerantF64> || std::is_same_v<B, f64>)) ||
+                             (std::is_same_v<A, f64> && std::is_same_v<B, tTolerantF64>);
+template <class A, class B>
+requires tCompareTolerantly<A, B>
+bool operator==(const A& a, const B& b) { return isWithin(asTolerant(a), asTolerant(b)); }
+template <class A, class B>
+requires tCompareTolerantly<A, B>
+bool operator<(const A& a, const B& b) { return !(a == b) && asTolerant(a).value < asTolerant(b).value; }
+template <class A, class B>
+requires tCompareTolerantly<A, B>
+bool operator>(const A& a, const B& b) { return b < a; }
+template <class A, class B>
+requires tCompareTolerantly<A, B>
+bool operator<=(const A& a, const B& b) { return a == b || asTolerant(a).value < asTolerant(b).value; }
+template <class A, class B>
+requires tCompareTolerantly<A, B>
+bool operator>=(const A& a, const B& b) { return b <= a; }
+
+// To u32, limited to its range; NaN gives 0.
+inline u32 roundToU32(f64 value) { return saturateTo<u32>(value + 0.5); }
+inline u32 ceilToU32(f64 value) { return saturateTo<u32>(std::ceil(value)); }
+inline u32 floorToU32(f64 value) { return saturateTo<u32>(std::floor(value)); }
+inline u32 ceilToU32Tolerant(f64 value) { return ceilToU32(value - 1e-7); }
+inline u32 floorToU32Tolerant(f64 value) { return floorToU32(value + 1e-7); }
+inline u32 ceilToU32WithTolerance(const tTolerantF64& value) { return ceilToU32(value.value - value.tolerance); }
+inline u32 floorToU32WithTolerance(const tTolerantF64& value) { return floorToU32(value.value + value.tolerance); }
+}

@@ -1,0 +1,64 @@
+#pragma once
+#include "names.h"
+
+namespace nKVHARLEK_1_0 {
+template <auto tRelease>
+class tHandle;
+template <class T, void (*tRelease)(T*, tStatus2&)>
+class tHandle<tRelease> {  // owns what a host factory gave, gives it back there
+ public:
+  explicit tHandle(T* object = nullptr) : object(object) {}
+  tHandle(tHandle&& other) noexcept : object(std::exchange(other.object, nullptr)) {}
+  tHandle& operator=(tHandle&& other) noexcept {
+    tHandle old(std::exchange(object, std::exchange(other.object, nullptr)));
+    return *this;
+  }
+  ~tHandle() {
+    tStatus2 dropped;  // nobody is left to hear of it
+    close(dropped);
+  }
+  void close(tStatus2& status) {  // runs whatever the status holds
+    tLocalStatus own(status);
+    if (T* closing = std::exchange(object, nullptr)) tRelease(closing, own);
+  }
+  T* get() const { return object; }
+  T& operator*() const { return *object; }
+  T* operator->() const { return object; }
+  explicit operator bool() const { return object != nullptr; }
+
+ private:
+  T* object;
+};
+
+template <class T>
+class tNamedInstance {  // an object made by class name, kept while the name stays, in whatever letter case
+ public:
+  tNamedInstance() = default;
+  tNamedInstance(const tNamedInstance&) = delete;
+  tNamedInstance& operator=(const tNamedInstance&) = delete;
+  ~tNamedInstance() { clear(); }
+
+  // `start(T&, status)` readies a new one; null, and none is kept, when that or the creation fails.
+  template <class tStart>
+  T* select(const tNString& className, const tStart& start, tStatus2& status) {
+    if (status.isFatal()) return nullptr;
+    if (object && gufStriCmp(name.c_str(), className.c_str()) == 0) return object;
+    clear();
+    name = className;
+    name.checkAllocation(status);
+    object = nKVVUX100::newInstanceAs<T>(className, status);
+    if (object) start(*object, status);
+    if (status.isFatal()) clear();
+    return object;
+  }
+  T* get() const { return object; }
+  void clear() {
+    i32 dropped = 0;
+    nKVVUX100::deleteObject(std::exchange(object, nullptr), dropped);
+  }
+
+ private:
+  tNString name;
+  T* object = nullptr;
+};
+}
