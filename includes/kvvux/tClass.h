@@ -26,7 +26,8 @@ class tClass {  // a small value: the class of a registered type or of an interf
 // The class of T, registered or not: the argument of queryInterface and its like, and what it compares with.
 template <class T>
 tClass classOf() {
-  return tClass::forType(typeTokenOf<T>());
+  static const tClass result = tClass::forType(typeTokenOf<T>());
+  return result;
 }
 
 class tClassImplementation {  // a registration; lasts as long as the object
@@ -35,6 +36,9 @@ class tClassImplementation {  // a registration; lasts as long as the object
   ~tClassImplementation();
   tClassImplementation(const tClassImplementation&) = delete;
   tClassImplementation& operator=(const tClassImplementation&) = delete;
+
+ private:
+  tClassRecord& record;
 };
 
 template <class T>
@@ -68,12 +72,16 @@ void deleteObject(tObject* object, i32& status);
 
 #define KV_JOIN_NAMES(a, b) a##b
 #define KV_UNIQUE_NAME(a, b) KV_JOIN_NAMES(a, b)
+// clang-format off
 // One line in the source file that defines the class, outside any namespace, with the class's full name.
-#define KV_REGISTER_CLASS(fullName)                                                                                            \
-  static const ::nKVVUX100::tClassImplementation KV_UNIQUE_NAME(kvRegistration, __LINE__) {                                    \
-#fullName, &::nKVVUX100::createInstance < fullName>, &::nKVVUX100::destroyInstance, ::nKVVUX100::typeTokenOf < fullName>() \
+#define KV_REGISTER_CLASS(fullName)                                                         \
+  static const ::nKVVUX100::tClassImplementation KV_UNIQUE_NAME(kvRegistration, __LINE__) { \
+    #fullName, &::nKVVUX100::createInstance<fullName>, &::nKVVUX100::destroyInstance,       \
+        ::nKVVUX100::typeTokenOf<fullName>()                                                \
   }
-#define KV_REGISTER_ABSTRACT_CLASS(fullName)                                                                                       \
-  static const ::nKVVUX100::tClassImplementation KV_UNIQUE_NAME(kvRegistration, __LINE__) {                                        \
-#fullName, &::nKVVUX100::createAbstractInstance, &::nKVVUX100::destroyAbstractInstance, ::nKVVUX100::typeTokenOf < fullName>() \
+#define KV_REGISTER_ABSTRACT_CLASS(fullName)                                                    \
+  static const ::nKVVUX100::tClassImplementation KV_UNIQUE_NAME(kvRegistration, __LINE__) {     \
+    #fullName, &::nKVVUX100::createAbstractInstance, &::nKVVUX100::destroyAbstractInstance,     \
+        ::nKVVUX100::typeTokenOf<fullName>()                                                    \
   }
+// clang-format on

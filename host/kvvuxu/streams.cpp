@@ -1,0 +1,62 @@
+#include "kvvux/streams.h"
+
+#include <bit>
+#include <type_traits>
+
+#include "kvvux/typedStreams.h"
+
+namespace nKVVUX100 {
+void writeObject(iObjectWriter& writer, const iExternalizable* object, i32& status) {
+  if (status < 0) return;
+  const tNString name = object ? object->getClass(status).getName() : tNString();
+  if (object && name.empty()) mergeStatus(status, kStatusNoInterface);  // nobody could read it back
+  writer.writeString(name, status);
+  if (object) object->writeExternal(writer, status);
+}
+
+tObject* readObject(iObjectReader& reader, i32& status) {
+  const tNString name = reader.readString(status);
+  if (status < 0 || name.empty()) return nullptr;
+  auto* object = newInstanceAs<iExternalizable>(name, status);
+  if (!object) return nullptr;
+  object->readExternal(reader, status);
+  if (status >= 0) return object;
+  deleteObject(object, status);
+  return nullptr;
+}
+
+void tTypedStream::writeValue(const tTypedValue& value, i32& status) {
+  values.push_back(value);
+  values.checkAllocation(status);
+  if (status < 0) return;
+  std::visit(
+      [&]<class T>(const T& kept) {
+        if constexpr (tHasAllocationFlag<T>) kept.checkAllocation(status);
+      },
+      values[values.size() - 1]);
+}
+
+void tArrayWriter::writeValue(const tTypedValue& value, i32& status) {
+  const auto put = [this](auto number) {
+    u8 digits[sizeof number];
+    for (std::size_t i = 0; i < sizeof number; ++i) digits[i] = static_cast<u8>(number >> 8 * (sizeof number - 1 - i));
+    bytes.insert(bytes.end(), digits, digits + sizeof number);
+  };
+  std::visit(
+      [&]<class T>(const T& item) {
+        if constexpr (std::is_same_v<T, f32>) {
+          put(std::bit_cast<u32>(item));
+        } else if constexpr (std::is_same_v<T, f64>) {
+          put(std::bit_cast<u64>(item));
+        } else if constexpr (std::is_integral_v<T>) {
+          put(static_cast<std::make_unsigned_t<T>>(item));
+        } else {
+          item.checkAllocation(status);
+          put(static_cast<u32>(item.size()));
+          for (const auto unit : item) put(static_cast<std::make_unsigned_t<typename T::value_type>>(unit));
+        }
+      },
+      value);
+  bytes.checkAllocation(status);
+}
+}
