@@ -8,4 +8,10 @@ f64 tScaledConstant::toF64() const {
   if (exponent < 0) scale = 1.0 / scale;
   return static_cast<f64>(code) * (isNegated ? -scale : scale);
 }
+
+f64 roundUpIntervalToTimebase(f64 offset, f64 extraTime, f64& interval, f64 timebaseRate, f64 maximumRate) {
+  const f64 ticks = std::ceil((offset + interval) * timebaseRate - 1e-7);
+  interval = ticks / timebaseRate - offset;
+  return std::fmin(1.0 / (interval + extraTime), maximumRate);
+}
 }

@@ -64,4 +64,15 @@ inline u32 ceilToU32Tolerant(f64 value) { return ceilToU32(value - 1e-7); }
 inline u32 floorToU32Tolerant(f64 value) { return floorToU32(value + 1e-7); }
 inline u32 ceilToU32WithTolerance(const tTolerantF64& value) { return ceilToU32(value.value - value.tolerance); }
 inline u32 floorToU32WithTolerance(const tTolerantF64& value) { return floorToU32(value.value + value.tolerance); }
+
+// Rounds an interval, which starts at an offset, up to whole ticks of a timebase. Gives the rate that it then allows. All in s and Hz.
+f64 roundUpIntervalToTimebase(f64 offset, f64 extraTime, f64& interval, f64 timebaseRate, f64 maximumRate);
+
+template <class T>
+f64 meanOfStrided(const T* samples, u32 count, u32 stride, const tStatus2& status) {  // of every stride-th sample; none: 0
+  if (status.isFatal() || count == 0) return 0.0;
+  f64 sum = 0.0;
+  for (u64 i = 0; i < count; ++i) sum += samples[i * stride];
+  return sum / count;
+}
 }
