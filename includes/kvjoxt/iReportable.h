@@ -29,4 +29,19 @@ class iReportable : public virtual nKVVUX100::iCloneableExternalizable {
   virtual void toString(iReportableTranslator& translator, tWString& text, i32& status) const = 0;  // appends
   virtual bool equals(const iReportable& other, i32& status) const = 0;                             // another class: false and -89000
 };
+
+// The text of an item that is a list; `format(value)` appends one value.
+template <class T, class tFormat>
+void describeValues(const tVector<T>& values, iReportableTranslator& translator, tWString& text, i32& status, const tFormat& format) {
+  if (status < 0) return;
+  translator.getPrefix(text, status);
+  translator.beginItem(status);
+  if (values.empty())
+    if (auto* forEmpty = dynamic_cast<iReportableTranslatorForEmptyContainers*>(&translator)) forEmpty->getEmptyContainerText(text, status);
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    if (i > 0) translator.getSeparator(text, status);
+    format(values[i]);
+  }
+  text.checkAllocation(status);
+}
 }

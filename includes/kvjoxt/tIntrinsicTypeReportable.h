@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include "kvjoxt/iReportable.h"
 
 namespace nKVJOXT100 {
@@ -26,24 +27,15 @@ class tIntrinsicTypeReportable : public iReportable {  // one value or a list; T
   }
 
   void toString(iReportableTranslator& translator, tWString& text, i32& status) const override {
-    if (status < 0) return;
-    translator.getPrefix(text, status);
-    translator.beginItem(status);
-    if (values.empty())
-      if (auto* forEmpty = dynamic_cast<iReportableTranslatorForEmptyContainers*>(&translator)) forEmpty->getEmptyContainerText(text, status);
-    for (std::size_t i = 0; i < values.size(); ++i) {
-      if (i > 0) translator.getSeparator(text, status);
-      translator.format(values[i], text, status);
-    }
-    text.checkAllocation(status);
+    describeValues(values, translator, text, status, [&](const T& value) { translator.format(value, text, status); });
   }
   bool equals(const iReportable& other, i32& status) const override {  // a NaN equals nothing
     const auto* same = nKVVUX100::objectCast<const tIntrinsicTypeReportable>(&other, status);
     return same && values == same->values;
   }
   nKVVUX100::iCloneable* clone(i32& status) const override {
-    values.checkAllocation(status);
-    return newObject<tIntrinsicTypeReportable>(status, *this);
+    std::unique_ptr<tIntrinsicTypeReportable> copy(newObject<tIntrinsicTypeReportable>(status, values, status));
+    return status < 0 ? nullptr : copy.release();
   }
   void writeExternal(nKVVUX100::iObjectWriter& writer, i32& status) const override {
     values.checkAllocation(status);
