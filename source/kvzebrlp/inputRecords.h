@@ -1,0 +1,249 @@
+#pragma once
+#include "channelRecords.h"
+
+namespace nKVHARLEK_1_0 {
+struct tLimits {
+  f64 minimum = 0, maximum = 0;
+};
+struct tTickLimits {
+  u32 minimum = 0, maximum = kAllOnes;
+};
+struct tTriggerSupport {
+  bool start = false, reference = false, pause = false;
+};
+
+// Excitation
+enum class tExcitationOrigin : u32 { kUnset, kInternal, kExternal, kNone };
+struct tExcitationRecord {
+  tExcitationOrigin origin = tExcitationOrigin::kUnset;
+  tScaledDecimal value;  // its quantity tells voltage from current
+  i32 coupling = kDC;
+};
+inline constexpr tExcitationRecord kUnsetExcitation{}, kExternalExcitation{tExcitationOrigin::kExternal}, kNoExcitation{tExcitationOrigin::kNone};
+struct tExcitationExclusion {  // some channels lack an excitation
+  enum tKey : u32 { kPositiveInput, kNegativeInput, kUsage } kind;
+  const tExcitationRecord* excitation;
+  u32 key;
+};
+struct tExcitationTable {
+  const tExcitationRecord *current = nullptr, *voltage = nullptr;                // typical ones; unset: the module has none of the kind
+  const tExcitationRecord *maximumCurrent = nullptr, *maximumVoltage = nullptr;  // unset: the largest that a channel may have
+  const tExcitationRecord* defaultCurrent = nullptr;
+  std::span<const tExcitationRecord* const> excitations;
+  std::span<const tExcitationExclusion> exclusions;
+  bool isPerChannel = false;
+};
+
+// Input ranges
+struct tRangeConstraint {  // takes a range from the channels that it fits, or leaves them no other
+  enum tRule : u32 {
+    kNotPositiveInput,
+    kNotNegativeInput,
+    kNotWiring,
+    kNotPositiveInputWithWiring,
+    kNotNegativeInputWithWiring,
+    kOnlyPositiveInput,
+    kOnlyNegativeInput,
+    kOnlyWiring,
+    kOnlyPositiveInputWithWiring,
+    kOnlyNegativeInputWithWiring,
+    kNotUsage,
+    kNotBridge,
+    kNotExcitation,
+    kOnlyInternalChannel,  // with that positive input
+    kNotAuxiliaryKey
+  } rule;
+  const tScaledDecimalRange* range;
+  u32 key = 0;
+  tWiring wiring = tWiring::kNone;
+  const tExcitationRecord* excitation = nullptr;
+  const char16_t* internalChannel = nullptr;
+};
+struct tInputRangeTable {
+  std::span<const tScaledDecimalRange* const> ranges;
+  std::span<const tRangeConstraint> constraints;
+};
+
+// Front end
+struct tCurrentRecord : tLimits {  // A
+  f64 scale = 0;                   // range units to A
+  bool isMeasuredAsVoltage = false;
+};
+struct tResistanceRecord : tLimits {          // Ohm
+  u32 resistanceWirings = 0, rtdWirings = 0;  // bit n: kResistanceConfiguration n
+};
+struct tBridgeRecord : tLimits {  // V/V
+  bool hasQuarterBridgeSense = false;
+  bool measuresQuarterBridgeResistance = false;
+};
+struct tInternalChannel {
+  const char16_t* name;
+  u32 positiveInput = kAllOnes, negativeInput = kAllOnes;  // both all ones: the channel's own
+};
+struct tFrontEndRecord {
+  i32 kind = 0;                     // 4, 13: three-wire channels have excitation pins of their own
+  bool isMultiplexed = false;       // one converter for all channels
+  u32 scanListSize = 0;             // channels
+  u32 differentialInputOffset = 8;  // from the positive to the negative input
+  tLimits voltage;                  // V
+  const tCurrentRecord* current = nullptr;
+  const tResistanceRecord* resistance = nullptr;
+  const tBridgeRecord* bridge = nullptr;
+  const tExcitationTable* excitation = nullptr;
+  const tInputRangeTable* ranges = nullptr;
+  std::span<const tInternalChannel> internalChannels;
+  std::span<const f64> filterCutoffs;  // Hz
+  f64 scanFilterRate = 0;              // Hz; its period delays filtered scans
+  bool hasCommonFilter = false;        // all channels filter, or none
+  i32 autoZeroCount = 0;               // 0: no auto-zero
+};
+}
+
+// Names that calibration and the host's reports know.
+namespace nKVOVRLP100 {
+struct tDiscreteSampleRateCaps {  // the delay of a filter, in s
+  struct tIncrement {
+    i32 id;
+    f64 increment;
+  };
+  struct tPairIncrement {
+    u32 id;
+    f64 increment, flaggedIncrement;
+  };
+  struct tEntry {
+    const tScaledDecimalRange* range;
+    f64 base;
+    std::span<const tIncrement> increments;
+    std::span<const tPairIncrement> pairIncrements;
+  };
+  std::span<const tEntry> entries;
+
+  // Base of the range, and what the IDs add to it; the second increment of a pair only with the flag.
+  static f64 lookupRate(const tDiscreteSampleRateCaps* caps, const tScaledDecimalRange& range, i32 id, u32 pairID, bool flag, tStatus2& status);
+};
+}
+
+namespace nKVHARLEK_1_0 {
+// Conversion
+struct tConversionMode {
+  u32 code = 0;   // of kADCTimingMode: 1 automatic, 2 and 3 reject 50 and 60 Hz, 4 high speed, 5 high resolution, 6 and 7 custom
+  u32 step = 0;   // ticks of a conversion; the oversampling factor where a reference clock times it
+  u32 delay = 0;  // ticks until the sample is there
+  f64 rate = 0;   // Hz, highest rate or filter cutoff; 0: none
+};
+struct tConversionModes {
+  u32 defaultCode = 0;
+  std::span<const tConversionMode> modes;
+  u32 filterCount = 0;  // not 0: the mode also depends on rate and filter
+};
+struct tFilterRecord {  // of an oversampling factor
+  f64 maximumRate = 0;  // Hz
+  f64 sampleDelay = 0;  // sample periods
+  const nKVOVRLP100::tDiscreteSampleRateCaps* delays = nullptr;
+  f64 parityDelays[3] = {};  // ticks, for divisor 1, even and odd ones
+  f64 divisorDelay = 0;
+};
+struct tOversamplingRecord {
+  u32 factor = 0;
+  f64 sampleDelay = 0, tickDelay = 0;      // of the converter: sample periods and ticks
+  f64 startDelay = 0;                      // ticks for each unit of the divisor
+  std::span<const tFilterRecord> filters;  // ascending rates
+};
+struct tOversamplingTable {
+  std::span<const tOversamplingRecord> records;  // ascending factors
+  u32 divisorCount = 0;                          // divisors from 1
+  std::span<const u32> divisors;                 // ascending; in place of the count
+};
+struct tChannelDelay {
+  const char16_t* channel;
+  u32 ticks;
+};
+struct tConverterRecord {
+  u32 resolution = 0;   // bits
+  u32 sampleWidth = 0;  // bytes; 0: by the resolution
+  bool isLeftJustified = false, isOffsetCoded = false;
+  u32 singleChannelTicks = 0, multiChannelTicks = 0;  // of a conversion in a scan with one, with more channels
+  std::span<const u32> scanTicks;                     // of scans with 1, 2 and more channels
+  u32 delayTicks = 0;                                 // from the convert pulse to the sample
+  u32 settlingTicks = 0;                              // the least delay behind a multiplexer
+  u32 scanOverheadTicks = 0;
+  u32 sensorTicks = 0;  // added to a conversion when the scan has temperature sensors
+  const tConversionModes* modes = nullptr;
+  std::span<const tChannelDelay> channelDelays;
+};
+
+// Timing
+enum class tTimerSource : u32 { kSlotTimer = 1, kSoftware, kSampleClock };
+struct tInputTimingRecord {
+  tTickLimits sampleClockDivisor{1, kAllOnes};  // with oversampling: factor times divisor
+  tTickLimits convertDivisor{1, kAllOnes};
+  u32 defaultConvertDivisor = 1;
+  tTickLimits convertDelay;
+  u32 firstConvertTicks = 0;  // from the sample clock to the first conversion, in ticks of the base timebase
+  tTickLimits startDelay;
+  u32 defaultStartDelay = 0;
+  u32 minimumSamples = 0, maximumSamples = kAllOnes, maximumPretriggerSamples = 0;  // per channel of a finite task; the last come on top
+  tTimerSource timerSource = tTimerSource::kSlotTimer;
+  bool isAutomaticTimingOff = false;                 // unless the user wants it
+  u32 automaticTimingDivisor = 1;                    // the timebase over this is its highest rate
+  const tOversamplingTable* oversampling = nullptr;  // delta-sigma modules
+};
+struct tRetriggerRecord {  // the module's memory for one record after the other
+  u32 memorySize = 0;      // 32-bit words
+  u32 minimumSamples = 0;  // per channel
+  u32 maximumTriggerCount = 0;
+};
+struct tScanDividerRecord {  // of a module that divides the chassis's scan period itself
+  u32 conversionClocks = 0, gapClocks = 0;
+  tTickLimits divider;
+  f64 clockRate = 0;  // Hz
+};
+struct tAnalogTriggerRecord {
+  u32 resolution = 0;           // bits of the comparator's codes
+  f64 maximumHysteresis = 0;    // V
+  f64 automaticHysteresis = 0;  // factor; 0: none
+  tLimits internalRange;        // of the internal channels
+  std::span<const char* const> internalChannels;
+  bool hasAsymmetricRange = false;
+  bool supportsACCoupling = false;
+  bool supportsSourceLists = false;    // multi-edge
+  bool hasChannelComparators = false;  // no trigger settings of the module then
+  bool isInverted = false;
+  const char* supervisor = "";
+  u32 kind = 0;  // 22: only together with modules of the same kind
+};
+
+// Transfer
+struct tInputBufferRecord {  // bytes
+  u32 size = 0, entrySize = 0;
+};
+struct tInputTransferRecord {
+  bool hasDMA = false, hasInterrupts = false, hasPolling = false;
+  u32 dmaChannelCount = 0;
+  u32 fixedSampleWidth = 0;      // bytes, of polled samples; 0: none
+  bool hasTransfer8972 = false;  // kInputTransfer8972
+};
+
+struct tInputRecord {
+  u32 channelCount = 0;
+  i32 model = 0;  // by which experts know modules that need rules of their own: 23 P4410, 24 P4420, 25 P4450; 0 chassis
+  const tConverterRecord* converter = nullptr;
+  const tFrontEndRecord* frontEnd = nullptr;
+  const tInputTimingRecord* timing = nullptr;
+  const tInputBufferRecord* buffer = nullptr;
+  const tInputTransferRecord* transfer = nullptr;
+  const tAnalogTriggerRecord* analogTrigger = nullptr;
+  const tRetriggerRecord* retrigger = nullptr;
+  const tScanDividerRecord* scanDivider = nullptr;
+  f64 triggerWindowRate = 1.0;  // Hz, in which the module counts trigger windows
+  tTriggerSupport triggers;
+  bool isSlow = false;  // on a faster chassis its samples repeat
+  bool supportsSinglePoint = false;
+  bool supportsEndpoints = false;    // kPhysicalChannel may name the channel behind
+  bool canChangeRange = false;       // while the task runs
+  bool hasConverterProgram = false;  // the module's program drives the converter
+  const char *converterSupervisor = "", *frontEndSupervisor = "", *subsystemSupervisor = "", *timingControllerSupervisor = "";
+  const char* timingExpert = "";
+  const char* selfTest = "";
+};
+}

@@ -1,0 +1,117 @@
+#pragma once
+#include "inputRecords.h"
+
+namespace nKVHARLEK_1_0 {
+// The processor of a module: what it runs, and how the host reaches it
+struct tFirmwareRecord {
+  const char* name;
+  std::span<const u32> program;      // 18-bit instructions
+  u32 address = 0, instruction = 0;  // the instruction stands there when the program starts
+};
+struct tBusRecord {  // the module's serial bus
+  u32 clockDivisor = 0;
+  i32 chipSelect = 0, options = 0, mode = 0;
+  u32 pins = 0;  // mask
+};
+struct tHighSpeedBusRecord {
+  u32 clockDivisor = 0;
+  u32 laneCode = 0;  // 0 to 3: one lane more
+  u32 mode = 0, options = 0;
+};
+struct tProcessorRecord {
+  const char* firmware = "";
+  const char* onDemandFirmware = nullptr;  // of digital modules; null: none
+  const tBusRecord* bus = nullptr;
+  const tHighSpeedBusRecord* highSpeedBus = nullptr;  // in place of the other
+  u32 family = 0;                                     // 2, 4: has line filters; 8: has segment channels; 9: the program must know
+  u32 kind = 0;                                       // getCartridgeKindCount
+  u32 syncPortCount = 0;                              // a module with such ports shares its timebases
+  std::span<const tChannelRecord> segmentChannels;
+  u32 chassisProduct = 0;  // that carries the module
+  const char* chassisModel = "";
+  // supervisors
+  const char *actionBit = "", *dataMemory = "", *fifo = "", *lineFilter = "", *miscellaneous = "", *processor = "", *serialBus = "";
+  const char *fastBus = "", *timer = "", *channelLED = "", *batch = "";
+};
+struct tTEDSRecord {
+  const char* firmware = "";
+  const tBusRecord* bus = nullptr;  // null: no access to data sheets
+  const char* supervisor = "";
+};
+struct tChannelLEDRecord {
+  u32 channelCount = 0;
+};
+struct tPoweredSensorEntry {
+  u32 kind = 0;  // 3 DC, 5 AC, 4 both
+  tScaledDecimalRange voltage;
+  f64 value = 0;  // V
+  u32 code = 0;
+};
+struct tPoweredSensorRecord {
+  const char *supervisor = "", *expertData = "";
+  std::span<const tPoweredSensorEntry> entries;
+};
+
+// EEPROM and calibration
+struct tChecksumRepair {  // early images whose wrong checksum is accepted
+  u32 highestDeviceWord, headerChecksum;
+};
+struct tEEPROMRecord {
+  const char *supervisor = "", *manager = "";
+  u32 kind = 0;  // 1: its image is kept in the configuration
+  u32 size = 0;  // bytes
+  const tChecksumRepair* checksumRepair = nullptr;
+};
+struct tConstantFormat {  // types as in eepromFields.h; 0: none
+  u32 kind = 0;           // of the module: 2, 6, 7 and 11 have layouts of their own
+  bool isOffsetNegated = false;
+  u32 gainType = 0, offsetType = 0, auxiliaryType = 0, extraType = 0;
+  i32 gainExponent = 0, offsetExponent = 0;  // of outputs; inputs have them for each range
+};
+struct tDeltaSigmaConstants {
+  u32 firstCount, secondCount, type;
+};
+}
+
+namespace nKVOVRLP100 {
+struct tCalRanges {  // constants of each input range
+  struct tLimits {
+    f64 maximumOffset, nominalOffset, minimumOffset, maximumGain, nominalGain, minimumGain;
+  };
+  struct tFormat {
+    i32 offsetExponent, gainExponent;  // a constant is stored as an integer times ten to the power of minus this
+  };
+  template <class T>
+  struct tEntry {
+    const tScaledDecimalRange* range;
+    T value;
+  };
+  std::span<const tEntry<tLimits>> limits;
+  std::span<const tEntry<tFormat>> formats;
+
+  // Null without an error: no such range.
+  static const tEntry<tFormat>* findRange(const tCalRanges* table, const tScaledDecimalRange& range, tStatus2& status);
+  // The range that the limits fill best.
+  static const tEntry<tFormat>* selectRange(const tCalRanges* table, f64 low, f64 high, u16 kind, tStatus2& status);
+};
+}
+
+namespace nKVHARLEK_1_0 {
+struct tCalibrationRecord {
+  const char *retriever = "", *manager = "", *calibrator = "";
+  u32 identifier = 0, simulatedIdentifier = 0;  // kCalibrationIdentifier of the module, of a simulated one
+  bool canAdjust = false;
+  u32 interval = 0;    // months
+  u32 textLength = 4;  // characters that users can store
+  bool hasSetup = false, hasExternalCalibration = false, hasSelfCalibration = false;
+  bool hasIntegerPoints = false;
+  bool hasBoardSensor = false;  // LM50
+  bool isTemperatureNegated = false;
+  i32 wordCount = 0;  // of calibration words for the module; 0, -1: none; 0: also no choice of nominal constants
+  u32 coldJunctionConstantCount = 0;
+  u32 layout = 0;  // flags
+  const tConstantFormat *inputConstants = nullptr, *outputConstants = nullptr;
+  const tDeltaSigmaConstants* deltaSigma = nullptr;
+  const nKVOVRLP100::tCalRanges* ranges = nullptr;
+};
+}
