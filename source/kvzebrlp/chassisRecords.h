@@ -72,7 +72,7 @@ struct tChassisRecord {
   std::span<const char16_t* const> fixedTimebaseNames;
   const char *adaptorSupervisor = "", *changeDetectionSupervisor = "", *clientUpdateProvider = "";
 };
-struct tDriverClasses {  // by which the host brings a chassis up
+struct tDriverClassNames {  // by which the host brings a chassis up
   const char *driver = "", *initializer = "", *client = "", *finalizer = "";
 };
 struct tFlashRecord {

@@ -26,7 +26,7 @@ struct tProductDescriptor {
   // Only a chassis has these
   const tChassisRecord* chassis = nullptr;
   const nKVQRT5R100::tTimingEngineCapabilities* timingEngine = nullptr;
-  const tDriverClasses* drivers = nullptr;
+  const tDriverClassNames* drivers = nullptr;
   const tFlashRecord* flash = nullptr;
 
   // and only a module these
