@@ -19,6 +19,17 @@ T* newObject(i32& status, tArguments&&... arguments) noexcept {
   return nullptr;
 }
 
+// A copy of an object that tells by `checkAllocation` whether its strings and lists could grow; null and -50352 when one could not.
+template <class T>
+T* cloneObject(const T& source, i32& status) noexcept {
+  source.checkAllocation(status);
+  T* copy = newObject<T>(status, source);
+  if (copy) copy->checkAllocation(status);
+  if (status >= 0) return copy;
+  delete copy;
+  return nullptr;
+}
+
 // Runs a step that uses plain standard containers (std::map, std::function); -50352 instead of bad_alloc.
 template <class tStep>
 bool tryAllocating(i32& status, tStep&& step) noexcept {

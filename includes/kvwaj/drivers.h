@@ -8,6 +8,7 @@ class tDriverProxy {  // the handle on one device
   tDriverProxy(const nKVVUX100::tGUID& device, nKVJOXT100::tStatus2& status) : tDriverProxy(device, tNString(), status) {}
   tDriverProxy(const nKVVUX100::tGUID& device, const tNString& hostName, nKVJOXT100::tStatus2& status);
   virtual ~tDriverProxy() = default;
+  void checkAllocation(i32& status) const { hostName.checkAllocation(status); }
   virtual tDriverProxy* clone(nKVJOXT100::tStatus2& status) const;  // the caller owns it
   virtual nKVVUX100::tGUID getDeviceGUID(nKVJOXT100::tStatus2& status) const;
   virtual tNString getHostname(nKVJOXT100::tStatus2& status) const;  // "": this host

@@ -64,6 +64,7 @@ class tRecorder {  // records while it exists, whoever sends
   }
 
  private:
+  friend void recordSettings(const tRecordedSettings& settings);
   friend void recordRequest(const tRecordedRequest& request);
   tVector<tRecordedSettings> settings;
   tVector<tRecordedRequest> requests;

@@ -13,9 +13,9 @@ class tFixedSizeControlParameterBlock : public nKVVUX100::tValueWriter, public n
   u8* getBufferPtr() { return bytes; }
   const u8* getBufferPtr() const { return bytes; }
   u32 getSize() const { return size; }
-  u32 getWrittenSize() const { return writePosition; }
-  void rewind() { readPosition = 0; }  // reading starts again
-  void clear();                        // the same, and all bytes are zero and unwritten
+  u32 getWrittenSize() const { return filledSize; }  // of a caller's bytes: all, until it is cleared
+  void rewind() { readPosition = 0; }                // reading starts again
+  void clear();                                      // the same, and all bytes are zero and unwritten
 
   void writeBytes(const void* data, u32 count, i32& status);
   void readBytes(void* data, u32 count, i32& status);
@@ -37,6 +37,7 @@ class tFixedSizeControlParameterBlock : public nKVVUX100::tValueWriter, public n
   tVector<u8> storage;
   u8* bytes = nullptr;
   u32 size = 0;
+  u32 filledSize = 0;  // what can be read
   u32 writePosition = 0;
   u32 readPosition = 0;
 };
