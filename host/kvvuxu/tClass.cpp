@@ -1,4 +1,5 @@
 #include "kvvux/tClass.h"
+#include "kvvux/hostTest.h"
 
 #include <algorithm>
 #include <map>
@@ -117,4 +118,13 @@ void deleteObject(tObject* object, i32& status) {
   object->getClass(own).deleteInstance(object, own);
   mergeStatus(status, own);
 }
+}
+
+tVector<tNString> nHostTest::getClassNames() {
+  tVector<tNString> names;
+  nKVVUX100::tRegistry& registry = nKVVUX100::getRegistry();
+  const std::shared_lock lock(registry.mutex);
+  for (const auto& [name, records] : registry.byName)
+    if (!records.empty()) names.push_back(name);
+  return names;
 }
