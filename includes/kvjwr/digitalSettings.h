@@ -13,6 +13,7 @@ inline constexpr char kDigInputStreamSupName[] = "nKVJWR100::tDigInputStreamSup"
 namespace nKVJWR110 {
 class tImmedDigSettings : public nKVWAJ100::tPrimitiveSettings {  // immediate access to one port
  public:
+  void checkAllocation(i32& status) const { identifier.checkAllocation(status); }
   nKVVUX100::iCloneable* clone(i32& status) const override;
   void writeExternal(nKVVUX100::iObjectWriter& writer, i32& status) const override;
   void readExternal(nKVVUX100::iObjectReader& reader, i32& status) override;
@@ -56,6 +57,7 @@ class tSplittingCombiningSettings : public nKVWAJ100::tPrimitiveSettings {  // o
     u32 byteCount = 0;
     friend bool operator==(const tStream&, const tStream&) = default;
   };
+  void checkAllocation(i32& status) const { streams.checkAllocation(status); }
   nKVVUX100::iCloneable* clone(i32& status) const override;
   void writeExternal(nKVVUX100::iObjectWriter& writer, i32& status) const override;
   void readExternal(nKVVUX100::iObjectReader& reader, i32& status) override;
