@@ -11,7 +11,8 @@ class iScaler {
     kLineStatesU32 = 4,  // digital lines
     kRawI16 = 5,         // codes as they come, without scaling
     kRawI32 = 6,
-    kRawU32 = 7
+    kRawU32 = 7,
+    kRawU64 = 16  // status words of counters
   };
   virtual ~iScaler() = default;
   // Turns samples of ONE channel from frames into values (input) or from values into frames (output).
@@ -19,7 +20,7 @@ class iScaler {
                      tStatus2& status) = 0;
 };
 
-class tScalerFactory {  // the caller owns the result, the result owns its inputs
+class tScalerFactory {  // the caller owns the result, the result owns its inputs; they are deleted when the call fails
  public:
   static iScaler* createSoftwareQuarterBridgeCompletionScaler(f64 nominalResistance, iScaler* input, tStatus2& status);
   static iScaler* createCounterStatusScaler(u64 statusSelector, iScaler* counterStatus, tStatus2& status);

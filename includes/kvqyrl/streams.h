@@ -23,6 +23,10 @@ class iOutputStreamPrimitiveSupervisor : public virtual nKVVUX100::tObject {
   virtual iOutputStream* getOutputStream(nKVJOXT100::tStatus2& status) = 0;
 };
 
+// Output streams by name: a dispatcher offers its own, the proxy of the same stream name writes to it.
+void offerOutputStream(const tNString& streamName, iOutputStream* stream, nKVJOXT100::tStatus2& status);  // not owned; null: no more
+iOutputStream* findOutputStream(const tNString& streamName);                                              // null: none
+
 class tNetworkProxyPrimitiveSettings : public nKVWAJ100::tPrimitiveSettings {  // either end of an output stream to another host
  public:
   static const char* getOutputStreamNetworkProxyPrimitiveSupervisorClassName() { return "nKVQYRL100::tOutputStreamNetworkProxyPrimitiveSupervisor"; }

@@ -13,6 +13,8 @@ struct tTaskSettings {  // one runtime primitive of a task
   std::unique_ptr<nKVWAJ100::iPrimitiveSettings> settings;  // clone of the last add or update
   u32 updateFlag = kAllOnes;                                // of the last update; all ones: only added
   u32 updateCount = 0;
+  bool isInRuntime = false;  // and the same as here, unless it has changed
+  bool hasChanged = false;
 };
 class tTaskObject : public nKVVIQ200::iTaskFacade {  // the task object of every task; a test may make one alone
  public:
@@ -32,7 +34,7 @@ class tTaskObject : public nKVVIQ200::iTaskFacade {  // the task object of every
   nKVWAJ110::iRuntime* getRuntime(nKVJOXT100::tStatus2& status);  // made when it is first needed, destroyed with the task object
   void applyChanges(nKVJOXT100::tStatus2& status);                // gives the runtime what was added, updated and removed since the last time
   void setReserved(bool value) { isReserved = value; }            // attributes locked, control operations possible
-  void setChannelExpert(const tCIWString& name, nKVVIQ200::iChannelExpert* expert);  // not owned
+  void setChannelExpert(const tCIWString& name, nKVVIQ200::iChannelExpert* expert);  // not owned; null: the task has no such channel any more
   tVector<tCIWString> getChannelUsers(const tCIWString& name) const;
   tWString name;
   // Answers control operations in place of the runtime, reserved or not.
@@ -41,6 +43,8 @@ class tTaskObject : public nKVVIQ200::iTaskFacade {  // the task object of every
       controlHandler;
   // Makes the hidden channels that experts ask for; without it only their names and users are kept.
   std::function<nKVVIQ200::iChannelExpert*(const nKVVIQ200::tLocalChannelSpecification& specification, nKVJOXT100::tStatus2& status)> channelMaker;
+  // Disables a hidden channel that has lost its last user; take it away before the device experts go.
+  std::function<void(const tCIWString& name, nKVJOXT100::tStatus2& status)> channelDisabler;
 
   bool areAttributesLocked(nKVJOXT100::tStatus2&) override { return isReserved; }
   u32 isRemote(nKVJOXT100::tStatus2&) override { return !hostName.empty(); }
@@ -69,11 +73,17 @@ class tTaskObject : public nKVVIQ200::iTaskFacade {  // the task object of every
     tCIWString name;
     tVector<tCIWString> users;
     nKVVIQ200::iChannelExpert* expert = nullptr;
+    bool isHidden = false;  // goes with its last user
   };
+  tChannel* findChannel(const tCIWString& name);
+  void dropTaskSettings(u32 runtimePrimitiveID, nKVJOXT100::tStatus2& status);
+
   tWString hostName;
   nKVWAJ110::iRuntime* runtime = nullptr;
   bool isReserved = false;
+  std::vector<u32> usedIDs;
   std::vector<std::unique_ptr<tTaskSettings>> taskSettings;
+  std::vector<std::unique_ptr<tTaskSettings>> removedSettings;  // that the runtime still has
   std::vector<tChannel> channels;
 };
 }

@@ -118,7 +118,7 @@ class tAttribute : public tAttributeBase {
   // What users and experts call: setValue, then the committal strategy. A failure restores everything.
   virtual bool setAndCommit(u32 newState, const T& value, tStatus2& status) {  // true: the task must be verified again
     if (!committal) return setValue(newState, value, status);
-    const tAttribute before = *this;
+    tAttribute before = *this;
     before.checkAllocation(status);
     if (!setValue(newState, value, status)) return false;
     const bool result = invokeCommittalStrategy(status);
@@ -126,23 +126,21 @@ class tAttribute : public tAttributeBase {
   }
   bool setCoercedValue(const T& value, tStatus2& status) {  // true: it differed; the state stays
     if (status.isFatal() || value == coerced) return false;
-    coerced = value;
-    check(coerced, status);
+    T newCoerced = value;
+    check(newCoerced, status);
+    if (status.isFatal()) return false;
+    coerced = std::move(newCoerced);
     return true;
   }
   void setAllValues(const T& value, tStatus2& status) {  // default, requested and coerced; without checks or strategies
     if (status.isFatal()) return;
-    defaultValue = value;
-    resetToDefault(status);
+    tAttribute fresh;
+    fresh.defaultValue = fresh.requested = fresh.coerced = value;
+    fresh.checkAllocation(status);
+    fresh.state = kStateDefault;
+    if (!status.isFatal()) restoreValues(fresh);
   }
-  void resetToDefault(tStatus2& status) {
-    if (status.isFatal()) return;
-    state = kStateDefault;
-    verified = false;
-    requested = defaultValue;
-    coerced = defaultValue;
-    checkAllocation(status);
-  }
+  void resetToDefault(tStatus2& status) { setAllValues(defaultValue, status); }
   void resetToDefaultAndCommit(tStatus2& status) {
     resetToDefault(status);
     invokeCommittalStrategy(status);
@@ -171,12 +169,12 @@ class tAttribute : public tAttributeBase {
   }
 
  protected:
-  bool restoreValues(const tAttribute& before) {
+  bool restoreValues(tAttribute& before) {  // moves them: needs no memory
     state = before.state;
     verified = before.verified;
-    defaultValue = before.defaultValue;
-    requested = before.requested;
-    coerced = before.coerced;
+    defaultValue = std::move(before.defaultValue);
+    requested = std::move(before.requested);
+    coerced = std::move(before.coerced);
     return false;
   }
   static void check(const T& value, tStatus2& status) {
@@ -206,7 +204,7 @@ class tAttributeObservable : public tAttribute<T> {  // T: i32, f64, tCIWString
 
   bool setAndCommit(u32 newState, const T& value, tStatus2& status) override {
     if (!observer) return tAttribute<T>::setAndCommit(newState, value, status);
-    const tAttributeObservable before = *this;
+    tAttributeObservable before = *this;
     before.checkAllocation(status);
     if (!this->setValue(newState, value, status)) return false;
     observer->attributeChanged(before, *this, status);
@@ -214,7 +212,7 @@ class tAttributeObservable : public tAttribute<T> {  // T: i32, f64, tCIWString
     return status.isFatal() ? this->restoreValues(before) : result;
   }
   void setAllValuesAndCommit(const T& value, tStatus2& status) {  // setAllValues that tells the observer; for attribute 5984
-    const tAttributeObservable before = *this;
+    tAttributeObservable before = *this;
     this->setAllValues(value, status);
     if (observer && !status.isFatal()) observer->attributeChanged(before, *this, status);
     if (status.isFatal()) this->restoreValues(before);

@@ -1,0 +1,82 @@
+#pragma once
+#include "kvqyai/attributes.h"
+#include "kvqyts/tGenericStatusDescription.h"
+#include "kvviq/tAttribute.h"
+
+namespace nKVQYAI100 {
+// Sets and reads attributes of a task as its user would. An empty channel list means all channels, or the task's timing.
+
+template <class T>
+bool setUserValue(iAttribute* attribute, const T& value, tStatus2& status) {  // true: the task must be verified again
+  auto* typed = nKVVIQ200::castToAttribute<T>(attribute, status);
+  if (!typed) return false;
+  const bool isSet = typed->getState() == nKVVIQ200::kStateUser && typed->getRequestedValue() == value && !typed->getCommittalStrategy();
+  return !isSet && typed->setAndCommit(nKVVIQ200::kStateUser, value, status);
+}
+
+inline void checkAttributeList(const tVector<iAttribute*>& attributes, i32 line, tStatus2& status) {
+  if (attributes.allocationFailed()) status.setCode(kStatusNoMemory, "kvovru", "includes/kvqyai/genericAttributes", line);
+}
+
+// Names the channel in the status's error, unless that names a channel or device already.
+inline void addChannelContext(tTask* task, const tVector<tCIWString>& channels, std::size_t position, tStatus2& status) {
+  tStatus2 own;  // the error matters more than its context
+  tWString name;
+  getChannelAttributeErrorContext(task, channels, position, name, own);
+  if (own.isFatal() || name.allocationFailed()) return;
+  if (!status.getDescription()) status.setDescription(nKVQYTS100::tGenericStatusDescription());
+  nKVJOXT100::tStatus2Description* description = status.getDescription();
+  if (!description || description->hasReportItem(nKVJOXT100::kUsageChannelName) || description->hasReportItem(nKVJOXT100::kUsageDevice)) return;
+  description->addReportItem(nKVJOXT100::kUsageChannelName, nKVJOXT100::tIntrinsicTypeReportable<tWString>(name, own), own);
+}
+
+template <class T>
+void setTaskChannelAttribute(tTask* task, const tVector<tCIWString>& channels, u32 id, const std::type_identity_t<T>& value, tStatus2& status) {
+  tVector<iAttribute*> attributes;
+  getChannelAttributeList(task, id, channels, attributes, status);
+  checkAttributeList(attributes, 449, status);
+  if (status.isFatal()) return;
+  tStatus2 transaction = status;
+  beginAttributeTransaction(task, id, transaction);
+  status.merge(transaction);
+  bool hasChanged = false;
+  for (std::size_t i = 0; i < attributes.size() && !status.isFatal(); ++i) {
+    hasChanged |= setUserValue<T>(attributes[i], value, status);
+    if (status.isFatal()) addChannelContext(task, channels, i, status);
+  }
+  if (hasChanged) {  // also when a later channel failed
+    nKVJOXT100::tLocalStatus own(status);
+    setAttributeStateNotVerified(task, own);
+  }
+  endAttributeTransaction(task, id, transaction);
+  status.merge(transaction);
+}
+
+template <class T>
+void setTaskTimingAttribute(tTask* task, const tVector<tCIWString>& channels, u32 id, const std::type_identity_t<T>& value, tStatus2& status) {
+  tVector<iAttribute*> attributes;
+  getTimingAttributePtrList(task, channels, id, attributes, status);
+  checkAttributeList(attributes, 1732, status);
+  for (std::size_t i = 0; i < attributes.size() && !status.isFatal(); ++i)
+    if (setUserValue<T>(attributes[i], value, status)) setAttributeStateNotVerified(task, status);
+}
+
+// The value that all of the channels have; verifies the task first.
+template <class T>
+void getTaskChannelAttribute(tTask* task, const tVector<tCIWString>& channels, u32 id, T& value, tStatus2& status) {
+  verifyAttributes(task, status);
+  tVector<iAttribute*> attributes;
+  getChannelAttributeList(task, id, channels, attributes, status);
+  checkAttributeList(attributes, 449, status);
+  auto* first = nKVVIQ200::castToAttribute<T>(attributes.empty() ? nullptr : attributes.front(), status);
+  if (!first) return;
+  T common = first->getValue(status);
+  for (std::size_t i = 1; i < attributes.size() && !status.isFatal(); ++i) {
+    auto* other = nKVVIQ200::castToAttribute<T>(attributes[i], status);
+    if (other && !(other->getValue(status) == common))
+      other->setStatusAndDescription(channels.empty() ? -200658 : channels.size() == 1 ? -200659 : -200657, status);
+  }
+  if constexpr (tHasAllocationFlag<T>) common.checkAllocation(status);
+  if (!status.isFatal()) value = std::move(common);
+}
+}
