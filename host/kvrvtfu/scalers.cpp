@@ -47,27 +47,41 @@ tTo convert(tFrom value) {
 template <class tStep>
 void withCodeType(i32 rawSampleFormat, tStatus2& status, const tStep& step) {
   switch (rawSampleFormat) {
-    case 1: return step(u8());
-    case 2: return step(i8());
-    case 3: return step(u16());
-    case 4: return step(i16());
+    case 1:
+      return step(u8());
+    case 2:
+      return step(i8());
+    case 3:
+      return step(u16());
+    case 4:
+      return step(i16());
     case 5:
-    case 7: return step(u32());
-    case 6: return step(i32());
-    case 8: return step(u64());
-    default: status.setCode(kStatusNotSupportedValue, kComponent);
+    case 7:
+      return step(u32());
+    case 6:
+      return step(i32());
+    case 8:
+      return step(u64());
+    default:
+      status.setCode(kStatusNotSupportedValue, kComponent);
   }
 }
 template <class tStep>
 void withValueType(iScaler::tScaledDataFormat format, tStatus2& status, const tStep& step) {
   switch (format) {
-    case iScaler::kScaledF64: return step(f64());
-    case iScaler::kRawI16: return step(i16());
-    case iScaler::kRawI32: return step(i32());
+    case iScaler::kScaledF64:
+      return step(f64());
+    case iScaler::kRawI16:
+      return step(i16());
+    case iScaler::kRawI32:
+      return step(i32());
     case iScaler::kLineStatesU32:
-    case iScaler::kRawU32: return step(u32());
-    case iScaler::kRawU64: return step(u64());
-    default: status.setCode(kStatusNotSupportedValue, kComponent);
+    case iScaler::kRawU32:
+      return step(u32());
+    case iScaler::kRawU64:
+      return step(u64());
+    default:
+      status.setCode(kStatusNotSupportedValue, kComponent);
   }
 }
 
@@ -108,7 +122,8 @@ template <class tFormula>
 class tInputScaler : public iScaler {  // formula(value)
  public:
   tInputScaler(std::unique_ptr<iScaler> input, tFormula formula) : input(std::move(input)), formula(std::move(formula)) {}
-  void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format, tStatus2& status) override {
+  void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format,
+             tStatus2& status) override {
     input->scale(values, valueStride, frames, frameSize, zero, sampleCount, format, status);
     if (status.isFatal() || format != kScaledF64) return;
     const tColumn scaled(values, valueStride);
@@ -125,7 +140,8 @@ class tPairScaler : public iScaler {  // formula(left, right); codes: those of t
  public:
   tPairScaler(std::unique_ptr<iScaler> left, std::unique_ptr<iScaler> right, tFormula formula)
       : left(std::move(left)), right(std::move(right)), formula(std::move(formula)) {}
-  void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format, tStatus2& status) override {
+  void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format,
+             tStatus2& status) override {
     left->scale(values, valueStride, frames, frameSize, zero, sampleCount, format, status);
     if (status.isFatal() || (!takesCodes && format != kScaledF64)) return;
     const tColumn scaled(values, valueStride), raw(frames, frameSize);
@@ -148,7 +164,8 @@ class tPairScaler : public iScaler {  // formula(left, right); codes: those of t
 class tCounterStatusScaler : public iScaler {
  public:
   tCounterStatusScaler(std::unique_ptr<iScaler> input, u64 selector) : input(std::move(input)), selector(selector) {}
-  void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format, tStatus2& status) override {
+  void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format,
+             tStatus2& status) override {
     const tColumn scaled(values, valueStride), raw(frames, frameSize);
     withValueType(format, status, [&](auto valueType) {
       u64 words[kChunk];
@@ -169,7 +186,8 @@ template <class T, class tFormula>
 class tOutputScaler : public iScaler {  // hands formula(value, status) on; T: f64, or u32 for line states. Codes pass
  public:
   tOutputScaler(std::unique_ptr<iScaler> next, tFormula formula) : next(std::move(next)), formula(std::move(formula)) {}
-  void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format, tStatus2& status) override {
+  void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format,
+             tStatus2& status) override {
     if (format != (std::is_same_v<T, f64> ? kScaledF64 : kLineStatesU32)) {
       next->scale(values, valueStride, frames, frameSize, zero, sampleCount, format, status);
       return;
@@ -214,7 +232,8 @@ struct tBitMove {
 using tBitMoves = tVector<tBitMove>;
 
 // Where the lines of the ports stand in the channel's value, port by port, from a port's lowest line on.
-tBitMoves placeLines(const tVector<u32>& ports, const tVector<u8>& masks, const tVector<u32>& lineOffsets, const tVector<u8>& shifts, tStatus2& status) {
+tBitMoves placeLines(const tVector<u32>& ports, const tVector<u8>& masks, const tVector<u32>& lineOffsets, const tVector<u8>& shifts,
+                     tStatus2& status) {
   tBitMoves moves;
   bool fits = masks.size() == ports.size() && (shifts.empty() || shifts.size() == ports.size());
   for (std::size_t port = 0; fits && port < ports.size(); ++port)
@@ -232,7 +251,8 @@ tBitMoves placeLines(const tVector<u32>& ports, const tVector<u8>& masks, const 
 class tPortInputScaler : public iScaler {
  public:
   tPortInputScaler(std::unique_ptr<iScaler> input, tBitMoves moves) : input(std::move(input)), moves(std::move(moves)) {}
-  void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format, tStatus2& status) override {
+  void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format,
+             tStatus2& status) override {
     input->scale(values, valueStride, frames, frameSize, zero, sampleCount, format, status);
     if (status.isFatal() || format != kLineStatesU32) return;
     const tColumn scaled(values, valueStride);
@@ -300,13 +320,13 @@ iScaler* tScalerFactory::createInputMaskingScaler(i32 maskWidth, iScaler* data, 
       return isValid != 1.0 ? 0 : width >= 64 ? u64(value) : u64(value) & ((u64{1} << width) - 1);
   });
 }
-iScaler* tScalerFactory::createPortSplittingDIScaler(const tVector<u32>& ports, const tVector<u8>& masks, const tVector<u32>& lineOffsets, iScaler* input,
-                                                     tStatus2& status) {
+iScaler* tScalerFactory::createPortSplittingDIScaler(const tVector<u32>& ports, const tVector<u8>& masks, const tVector<u32>& lineOffsets,
+                                                     iScaler* input, tStatus2& status) {
   auto owned = own(input, status);
   return newObject<tPortInputScaler>(status, std::move(owned), placeLines(ports, masks, lineOffsets, {}, status));
 }
-iScaler* tScalerFactory::createPortSplittingDOScaler(const tVector<u32>& ports, const tVector<u8>& masks, const tVector<u32>& lineOffsets, iScaler* output,
-                                                     tStatus2& status) {
+iScaler* tScalerFactory::createPortSplittingDOScaler(const tVector<u32>& ports, const tVector<u8>& masks, const tVector<u32>& lineOffsets,
+                                                     iScaler* output, tStatus2& status) {
   return splitOutput(placeLines(ports, masks, lineOffsets, {}, status), output, status);
 }
 iScaler* tScalerFactory::createPortSplittingShiftingDOScaler(const tVector<u32>& ports, const tVector<u8>& masks, const tVector<u32>& lineOffsets,

@@ -256,7 +256,8 @@ TEST(attributes, ofSeveralLinesAreExportedAsOneWhenAlike) {
   EXPECT_EQ(alike.getValues().size(), 4u);
   second.setAndCommit(kStateUser, 1, status);
   tMultiAttributePersister<u32>::exportUserDesiredValues(lines, different, status);
-  EXPECT_EQ(different.getValues(), (tVector<tTypedValue>{u32{16}, u32{32}, u32{6387}, u32{1}, u16{1}, u32{0}, u32{6387}, u32{1}, u16{1}, u32{1}, u32{65535}}));
+  EXPECT_EQ(different.getValues(),
+            (tVector<tTypedValue>{u32{16}, u32{32}, u32{6387}, u32{1}, u16{1}, u32{0}, u32{6387}, u32{1}, u16{1}, u32{1}, u32{65535}}));
 }
 
 TEST(genericStatusDescription, replacesAnItem) {

@@ -35,8 +35,8 @@ TEST(inputs, readEachRawFormat) {
     i32 format;
     f64 scaled;
     i32 raw;
-  } const rows[] = {{1, 254, 254},         {2, -2, -2},           {3, 65534, 65534}, {4, -2, -2}, {5, 4294967294.0, -2}, {6, -2, -2},
-                    {7, 4294967294.0, -2}, {8, 0x1p64, -2}};
+  } const rows[] = {{1, 254, 254},         {2, -2, -2}, {3, 65534, 65534},     {4, -2, -2},
+                    {5, 4294967294.0, -2}, {6, -2, -2}, {7, 4294967294.0, -2}, {8, 0x1p64, -2}};
   for (const auto& row : rows) {
     tStatus2 status;
     tInputDataSpecification data = inputAt(1, row.format);
@@ -64,11 +64,11 @@ TEST(inputs, scaleAlongTheirChain) {
   difference.setLeftInputPtr(&calibration);
   difference.setRightInputPtr(&second);
   linear.setInputPtr(&difference);
-  linear.setScalingValues(0.5, -8.0);
+  linear.setScalingValues(0.5, -7.0);
   reciprocal.setInputPtr(&linear);
   iScaler* scaler = reciprocal.createScaler(nullptr, status);
   linear.setScalingValues(0.0, 0.0);  // too late for this scaler
-  EXPECT_EQ(readAll(scaler, frames, 2, iScaler::kScaledF64, status), (std::vector{1.0, 1 / 8.5, 1 / 19.5}));
+  EXPECT_EQ(readAll(scaler, frames, 2, iScaler::kScaledF64, status), (std::vector{1.0, 1 / 9.5, 1 / 20.5}));
   EXPECT_EQ(readAll<i16>(linear.createScaler(nullptr, status), frames, 2, iScaler::kRawI16, status), (std::vector<i16>{2, 3, 4}));
   EXPECT_EQ(status, 0);
 
@@ -96,8 +96,8 @@ TEST(inputs, ofTwoWordsHoldInLongReads) {
 TEST(inputs, completeAQuarterBridge) {
   tStatus2 status;
   u8 frames[] = {0, 50, 0xFF};
-  EXPECT_EQ(readAll(tScalerFactory::createSoftwareQuarterBridgeCompletionScaler(350.0, inputAt(0, 2).createScaler(nullptr, status), status), frames, 1,
-                    iScaler::kScaledF64, status),
+  EXPECT_EQ(readAll(tScalerFactory::createSoftwareQuarterBridgeCompletionScaler(350.0, inputAt(0, 2).createScaler(nullptr, status), status), frames,
+                    1, iScaler::kScaledF64, status),
             (std::vector{0.5, 0.375, 0.5}));
 }
 
@@ -123,8 +123,8 @@ TEST(lines, ofPortsStandAtTheirOffsets) {
   const tVector<u32> ports{0, 2}, offsets{0, 1, 3, 2};
   const tVector<u8> masks{0b00000110, 0b10000001};
   u8 read[] = {0b00000100, 0xFF, 0b00000001, 0};
-  EXPECT_EQ(readAll<u32>(tScalerFactory::createPortSplittingDIScaler(ports, masks, offsets, inputAt(0, 5).createScaler(nullptr, status), status), read, 4,
-                         iScaler::kLineStatesU32, status)[0],
+  EXPECT_EQ(readAll<u32>(tScalerFactory::createPortSplittingDIScaler(ports, masks, offsets, inputAt(0, 5).createScaler(nullptr, status), status),
+                         read, 4, iScaler::kLineStatesU32, status)[0],
             0b1010u);
 
   tOutputDataSpecification data;
