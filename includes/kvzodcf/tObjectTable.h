@@ -76,6 +76,7 @@ class tObjectTable {  // the calls lock by themselves; pointers stay valid only 
   const tStoredObject* findByName(u32 storageClass, const tCIWString& name) const;
   const tStoredValue* findValue(const nKVVUX100::tGUID& object, u32 id) const;
   void getChildren(const nKVVUX100::tGUID& parent, tVector<nKVVUX100::tGUID>& children) const;  // appends, in the order of their making
+  void clear();
 
  private:
   friend class tTableEdit;

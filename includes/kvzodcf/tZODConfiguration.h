@@ -36,7 +36,7 @@ class tBRXConfiguration {
 class tZODConfiguration {
  public:
   tZODConfiguration() = default;
-  ~tZODConfiguration() = default;  // takes back what is not saved
+  ~tZODConfiguration();  // takes back what is not saved
   tZODConfiguration(const tZODConfiguration&) = delete;
   tZODConfiguration& operator=(const tZODConfiguration&) = delete;
 

@@ -1,0 +1,111 @@
+#include "kvzodcf/hostTest.h"
+#include <algorithm>
+#include "kvgufu/iDeviceTree.h"
+
+namespace nHostTest {
+using namespace nKVZODCF100;
+using nKVJOXT100::tStatus2;
+using nKVVUX100::tGUID;
+
+namespace {
+struct tClassRow {
+  u32 productNumber;
+  const char16_t *supplier, *mapper, *topography;
+  u32 bankNumber = 0, bankCount = 0;  // product number of its banks
+};
+constexpr const char16_t* kDeviceSupplier = u"nKVOVX100::tPhysicalChannelSupplier";
+constexpr const char16_t* kBankSupplier = u"nKVOVX100::tBRXCartridgePhysicalChannelSupplier";
+constexpr const char16_t* kBankMapper = u"nKVOVX100::tBRXCartridgePhysicalChannelMapper";
+constexpr tClassRow kClasses[] = {
+    {0x7940, kBankSupplier, kBankMapper, u"nOvq_SZEB_AI::tTopography"}, {0x7941, kDeviceSupplier, nullptr, u"nOrvel_AI::tTopography", 0x7940, 1},
+    {0x7942, kBankSupplier, kBankMapper, u"nOvq_DSA_AI::tTopography"},  {0x7943, kDeviceSupplier, nullptr, u"nOrvel_AI::tTopography", 0x7942, 2},
+    {0x7944, kBankSupplier, kBankMapper, u"nOvq_DSA_AI::tTopography"},  {0x7945, kDeviceSupplier, nullptr, u"nOrvel_AI::tTopography", 0x7944, 2}};
+constexpr tClassRow kOtherClass{};
+
+const tClassRow& findClass(u32 productNumber) {
+  for (const tClassRow& row : kClasses)
+    if (row.productNumber == productNumber) return row;
+  return kOtherClass;
+}
+
+// Builders can't report; a test sees what is missing.
+void add(const tStoredObject& object) {
+  tStatus2 own;
+  tTableEdit edit;
+  edit.addObject(object, own);
+  edit.save();
+}
+}
+
+tGUID getDeviceClass(u32 productNumber) {
+  const tGUID classID = tJZGUID{productNumber, 0x4B56, 0x4F44, {0x43, 0x4C, 0x41, 0x53, 0x53}};
+  if (tObjectTable::getInstance().find(classID)) return classID;
+  const tClassRow& row = findClass(productNumber);
+  tStoredObject object{.guid = classID, .values = {{kClassProductNumber, i64{productNumber}}, {kClassSynchronizationSource, i64{0}}}};
+  if (row.supplier) object.values[kClassSupplier] = tWString(row.supplier);
+  if (row.mapper) object.values[kClassMapper] = tWString(row.mapper);
+  if (row.topography) object.values[kClassTopography] = tWString(row.topography);
+  add(object);
+  return classID;
+}
+
+tConfiguredDevice addConfiguredDevice(const tCIWString& name, u32 productNumber, bool isSimulated) {
+  const tObjectTable& table = tObjectTable::getInstance();
+  const std::lock_guard guard(tObjectTable::getInstance().getLock());
+  tVector<tGUID> objects;
+  table.getChildren(tGUID(), objects);
+  const auto isDevice = [&](const tGUID& one) { return table.find(one)->storageClass == kStorageClassDevice; };
+  const auto number = static_cast<u32>(1 + std::ranges::count_if(objects, isDevice));
+
+  tConfiguredDevice result{.device = tGUID::createNew(0), .banks = {}};
+  const tGUID network = tGUID::createNew(0);
+  add({.guid = network, .values = {{kPropertyChildKind, i64{15947}}, {kPropertyIPv4Address, formatWide("10.0.%u.%u", number / 256, number % 256)}}});
+  add({.guid = result.device,
+       .classID = getDeviceClass(productNumber),
+       .storageClass = kStorageClassDevice,
+       .name = name,
+       .interfaces = {kSyncCapability},
+       .values = {{kPropertyPresent, i64{1}},
+                  {kPropertySimulated, i64{isSimulated}},
+                  {kDeviceTreeValue, i64{1}},
+                  {kReservedFlag, i64{1}},
+                  {kReservationRequest, i64{15954}},
+                  {kSyncConnections, tVector<tWString>()},
+                  {kPropertyNetworkObject, result.device},
+                  {kPropertyNetworkChildren, tVector<tGUID>{network}}}});
+  addDeviceNode(result.device.getValue());
+
+  const tClassRow& row = findClass(productNumber);
+  for (u32 slot = 1; slot <= row.bankCount; ++slot) {
+    result.banks.push_back(tGUID::createNew(0));
+    add({.guid = result.banks.back(),
+         .classID = getDeviceClass(row.bankNumber),
+         .parent = result.device,
+         .storageClass = kStorageClassModule,
+         .name = name + formatWide("Bank%u", slot),
+         .interfaces = {kBankInterface, kCalibrationCapability},
+         .values = {{kPropertyPresent, i64{1}},
+                    {kPropertySimulated, i64{isSimulated}},
+                    {kPropertyIsModule, i64{1}},
+                    {kSlotNumber, i64{slot}},
+                    {kPropertyEEPROMStatus, i64{0}},
+                    {kPropertyEEPROMImage, tVector<u8>()},
+                    {kSyncConnections, tVector<tWString>()}}});
+  }
+  return result;
+}
+
+tGUID addAccessory(u32 productNumber, const tGUID& device, u32 connector) {
+  tStatus2 own;
+  tTableEdit edit;
+  const tGUID accessory = edit.addAccessory(getDeviceClass(productNumber), device, connector, own);
+  edit.save();
+  return accessory;
+}
+void setStoredValue(const tGUID& object, u32 id, const tStoredValue& value) {
+  tStatus2 own;
+  tTableEdit edit;
+  edit.setValue(object, id, value, own);
+  edit.save();
+}
+}
