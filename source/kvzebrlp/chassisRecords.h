@@ -40,7 +40,7 @@ struct tWatchdogRecord {
   f64 timebaseRate = 0;  // Hz
 };
 struct tTimeSyncRecord {  // the chassis starts by time and takes timestamps
-  u32 timestampCount = 0, triggerCount = 0;
+  u32 triggerCount = 0, timestampCount = 0;
   u32 tickPeriod = 0;  // ns
   const char *triggerSupervisor = "", *timestampSupervisor = "";
 };

@@ -35,29 +35,16 @@ struct tExcitationTable {
 };
 
 // Input ranges
-struct tRangeConstraint {  // takes a range from the channels that it fits, or leaves them no other
-  enum tRule : u32 {
-    kNotPositiveInput,
-    kNotNegativeInput,
-    kNotWiring,
-    kNotPositiveInputWithWiring,
-    kNotNegativeInputWithWiring,
-    kOnlyPositiveInput,
-    kOnlyNegativeInput,
-    kOnlyWiring,
-    kOnlyPositiveInputWithWiring,
-    kOnlyNegativeInputWithWiring,
-    kNotUsage,
-    kNotBridge,
-    kNotExcitation,
-    kOnlyInternalChannel,  // with that positive input
-    kNotAuxiliaryKey
-  } rule;
-  const tScaledDecimalRange* range;
-  u32 key = 0;
+struct tRangeConstraint {  // takes a range from the channels that have all its keys, or leaves them no other; keys that are not set fit any channel
+  const tScaledDecimalRange* range = nullptr;
+  bool leavesNoOther = false;
+  u32 positiveInput = kAllOnes, negativeInput = kAllOnes;
   tWiring wiring = tWiring::kNone;
+  tUsage usage = tUsage::kNone;
+  tBridge bridge = tBridge::kNone;
   const tExcitationRecord* excitation = nullptr;
   const char16_t* internalChannel = nullptr;
+  u32 auxiliaryKey = kAllOnes;
 };
 struct tInputRangeTable {
   std::span<const tScaledDecimalRange* const> ranges;
@@ -65,15 +52,17 @@ struct tInputRangeTable {
 };
 
 // Front end
-struct tCurrentRecord : tLimits {  // A
-  f64 scale = 0;                   // range units to A
+struct tInputLimits : tLimits {                // of what the converter can measure
+  const tScaledDecimalRange* range = nullptr;  // for which the module is calibrated
+};
+struct tCurrentRecord : tInputLimits {  // A
+  f64 scale = 0;                        // range units to A
   bool isMeasuredAsVoltage = false;
 };
-struct tResistanceRecord : tLimits {          // Ohm
+struct tResistanceRecord : tInputLimits {     // Ohm
   u32 resistanceWirings = 0, rtdWirings = 0;  // bit n: kResistanceConfiguration n
 };
-struct tBridgeRecord : tLimits {  // V/V
-  bool hasQuarterBridgeSense = false;
+struct tBridgeRecord : tInputLimits {  // V/V
   bool measuresQuarterBridgeResistance = false;
 };
 struct tInternalChannel {
@@ -85,7 +74,7 @@ struct tFrontEndRecord {
   bool isMultiplexed = false;       // one converter for all channels
   u32 scanListSize = 0;             // channels
   u32 differentialInputOffset = 8;  // from the positive to the negative input
-  tLimits voltage;                  // V
+  tInputLimits voltage;             // V
   const tCurrentRecord* current = nullptr;
   const tResistanceRecord* resistance = nullptr;
   const tBridgeRecord* bridge = nullptr;

@@ -74,12 +74,12 @@ struct tDeltaSigmaConstants {
 }
 
 namespace nKVOVRLP100 {
-struct tCalRanges {  // constants of each input range
-  struct tLimits {
+struct tCalRanges {  // constants by input range
+  struct tLimits {   // as stored
     f64 maximumOffset, nominalOffset, minimumOffset, maximumGain, nominalGain, minimumGain;
   };
   struct tFormat {
-    i32 offsetExponent, gainExponent;  // a constant is stored as an integer times ten to the power of minus this
+    i32 offsetExponent, gainExponent;  // a value is the stored constant times ten to the power of this
   };
   template <class T>
   struct tEntry {
@@ -107,7 +107,7 @@ struct tCalibrationRecord {
   bool hasIntegerPoints = false;
   bool hasBoardSensor = false;  // LM50
   bool isTemperatureNegated = false;
-  i32 wordCount = 0;  // of calibration words for the module; 0, -1: none; 0: also no choice of nominal constants
+  i32 wordFormat = 0;  // of calibration words for the module; -1: it takes none; 0: none, and no choice of nominal constants
   u32 coldJunctionConstantCount = 0;
   u32 layout = 0;  // flags
   const tConstantFormat *inputConstants = nullptr, *outputConstants = nullptr;

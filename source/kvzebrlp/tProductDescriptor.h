@@ -63,9 +63,12 @@ class tAddedProduct {
   tAddedProduct(const tAddedProduct&) = delete;
   tAddedProduct& operator=(const tAddedProduct&) = delete;
   static const tAddedProduct* getLatest();
+  const tAddedProduct* getPrevious() const { return previous; }
 
   const tProductDescriptor& product;
   const tAttributeDefaults defaults;
-  const tAddedProduct* const previous;
+
+ private:
+  mutable const tAddedProduct* previous;
 };
 }
