@@ -1,140 +1,26 @@
 #pragma once
-#include "kvvux/tClass.h"
 #include "kvwaj/identifiers.h"
 #include "kvwaj/tPrimitiveSettings.h"
 #include "names.h"
 #include <array>
-#include <memory>
 
 namespace nKVHARLEK_1_0 {
-using nKVWAJ100::tGeneralIdentifier, nKVVUX100::iDataReader, nKVVUX100::iDataWriter, nKVVUX100::iObjectReader, nKVVUX100::iObjectWriter;
+using nKVWAJ100::tGeneralIdentifier, nKVVUX100::iObjectReader, nKVVUX100::iObjectWriter;
 
-template <class T>
-concept tHasFields = requires(T& value) {
-  T::fields(value);
-};  // a record: `fields` ties its members in stream order
-template <class T>
-concept tIsStreamValue = std::is_arithmetic_v<T> || std::is_same_v<T, tNString> || std::is_same_v<T, tWString>;
-template <class T>
-inline constexpr bool kIsList = false;  // goes with its count, an array without
-template <class T>
-inline constexpr bool kIsList<tVector<T>> = true;
-
-template <tIsStreamValue T>
-struct tStreamOperations {
-  void (iDataWriter::*write)(std::conditional_t<std::is_arithmetic_v<T>, T, const T&>, i32&);
-  T (iDataReader::*read)(i32&);
-};
-inline constexpr std::tuple kStreamOperations{
-    tStreamOperations<tNString>{&iDataWriter::writeString, &iDataReader::readString},
-    tStreamOperations<tWString>{&iDataWriter::writeWideString, &iDataReader::readWideString},
-    tStreamOperations<u8>{&iDataWriter::writeU8, &iDataReader::readU8},
-    tStreamOperations<i16>{&iDataWriter::writeI16, &iDataReader::readI16},
-    tStreamOperations<u16>{&iDataWriter::writeU16, &iDataReader::readU16},
-    tStreamOperations<i32>{&iDataWriter::writeI32, &iDataReader::readI32},
-    tStreamOperations<u32>{&iDataWriter::writeU32, &iDataReader::readU32},
-    tStreamOperations<i64>{&iDataWriter::writeI64, &iDataReader::readI64},
-    tStreamOperations<u64>{&iDataWriter::writeU64, &iDataReader::readU64},
-    tStreamOperations<f64>{&iDataWriter::writeF64, &iDataReader::readF64},
-};
-
-template <class T>
-void writeMember(iObjectWriter& writer, const T& member, i32& status) {
-  if constexpr (tHasFields<T>) {
-    std::apply([&](const auto&... part) { (writeMember(writer, part, status), ...); }, T::fields(member));
-  } else if constexpr (tIsStreamValue<T>) {
-    (writer.*std::get<tStreamOperations<T>>(kStreamOperations).write)(member, status);
-  } else if constexpr (requires { member.writeExternal(writer, status); }) {
-    member.writeExternal(writer, status);
-  } else if constexpr (requires { member->writeExternal(writer, status); }) {
-    member->writeExternal(writer, status);
-  } else {
-    if constexpr (kIsList<T>) {
-      if (member.size() > kAllOnes) mergeStatus(status, kStatusOverflow);
-      writer.writeU32(static_cast<u32>(member.size()), status);
-    }
-    for (const auto& element : member) writeMember(writer, element, status);
-  }
+template <class... T>
+constexpr auto tieFields(T&... members) {  // for `fields`: compiles far faster than a tuple
+  return [&](const auto& visit) { return visit(members...); };
 }
 
-template <class T>
-void readMember(iObjectReader& reader, T& member, i32& status) {  // what an error keeps from being read stays as it was
-  if constexpr (tHasFields<T>) {
-    std::apply([&](auto&... part) { (readMember(reader, part, status), ...); }, T::fields(member));
-  } else if constexpr (tIsStreamValue<T>) {
-    T value = (reader.*std::get<tStreamOperations<T>>(kStreamOperations).read)(status);
-    if (status >= 0) member = std::move(value);
-  } else if constexpr (requires { member.readExternal(reader, status); }) {
-    member.readExternal(reader, status);
-  } else if constexpr (requires { member->readExternal(reader, status); }) {
-    if (tryAllocating(status, [&] { member = std::make_shared<typename T::element_type>(); })) member->readExternal(reader, status);
-  } else if constexpr (kIsList<T>) {
-    const auto readOne = [&reader](i32& own) {
-      typename T::value_type element{};
-      readMember(reader, element, own);
-      return element;
-    };
-    nKVVUX100::readList(reader, member, readOne, status);
-  } else {
-    for (auto& element : member) readMember(reader, element, status);
-  }
-}
-
-template <class T>
-bool hasFailedToGrow(const T& member) {
-  if constexpr (tHasFields<T>) return std::apply([](const auto&... part) { return (hasFailedToGrow(part) || ...); }, T::fields(member));
-  if constexpr (kIsList<T>)
-    if constexpr (tHasFields<typename T::value_type>)
-      for (const auto& element : member)
-        if (hasFailedToGrow(element)) return true;
-  if constexpr (tHasAllocationFlag<T>) return member.allocationFailed();
-  return false;
-}
-
-template <class T>
-tGeneralIdentifier* findIdentifier(T& member) {  // the first in stream order; null: none
-  tGeneralIdentifier* found = nullptr;
-  if constexpr (std::is_same_v<T, tGeneralIdentifier>) found = &member;
-  if constexpr (tHasFields<T>) std::apply([&](auto&... part) { (void)((found = findIdentifier(part)) || ...); }, T::fields(member));
-  return found;
-}
-
-// A settings class: all that the host asks of it, from `static auto fields(auto& s)` of class S, which ties its members in stream order.
+// A settings class: all that the host asks of it, from `static auto fields(auto& s) { return tieFields(s.a, s.b); }` of class S, which
+// names its members in stream order. The records in it have such `fields` as well. Whoever registers it includes "settingsForm.h".
 template <class S, class tBase = nKVWAJ100::tPrimitiveSettings>
 class tSettings : public tBase {
  public:
-  void checkStatus(i32& status) const {  // a text or list that could not grow
-    if (hasFailedToGrow(getOwn())) mergeStatus(status, kStatusNoMemory);
-  }
-  nKVVUX100::iCloneable* clone(i32& status) const override {
-    checkStatus(status);
-    std::unique_ptr<S> copy(newObject<S>(status, getOwn()));
-    if (copy) copy->checkStatus(status);
-    return status < 0 ? nullptr : copy.release();
-  }
-  void writeExternal(iObjectWriter& writer, i32& status) const override {
-    checkStatus(status);
-    if (kIsBaseFirst) tBase::writeExternal(writer, status);
-    writeMember(writer, getOwn(), status);
-    if (!kIsBaseFirst) tBase::writeExternal(writer, status);
-  }
-  void readExternal(iObjectReader& reader, i32& status) override {
-    checkStatus(status);
-    if (kIsBaseFirst) tBase::readExternal(reader, status);
-    readMember(reader, static_cast<S&>(*this), status);
-    if (!kIsBaseFirst) tBase::readExternal(reader, status);
-  }
-
- private:
-  // The runtime primitive ID closes the form; a base with a form of its own begins it.
-  static constexpr bool kIsBaseFirst = !std::is_same_v<decltype(&tBase::writeExternal), decltype(&nKVWAJ100::tPrimitiveSettings::writeExternal)>;
-  const S& getOwn() const { return static_cast<const S&>(*this); }
+  virtual void checkStatus(i32& status) const;  // -50352 for a text or list that could not grow
+  virtual tGeneralIdentifier* getIdentifier();  // the first in stream order; null: none
+  nKVVUX100::iCloneable* clone(i32& status) const override;
+  void writeExternal(iObjectWriter& writer, i32& status) const override;
+  void readExternal(iObjectReader& reader, i32& status) override;  // what an error keeps from being read stays as it was
 };
-}
-
-namespace nKVOVR100 {
-template <tHasFields T>
-bool operator==(const T& a, const T& b) {  // of settings objects their own members alone
-  return T::fields(a) == T::fields(b);
-}
 }

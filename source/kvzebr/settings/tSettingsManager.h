@@ -61,7 +61,10 @@ class tSettingsManager : public tPrimitiveRegistration {  // one settings object
   nKVWAJ100::iPrimitiveSettings* getPrimitiveSettings(tStatus2&) override { return &settings; }
 
  private:
-  tGeneralIdentifier* getIdentifier() override { return findIdentifier(settings); }
+  tGeneralIdentifier* getIdentifier() override {
+    if constexpr (requires { settings.getIdentifier(); }) return settings.getIdentifier();
+    return nullptr;
+  }
   S settings;
 };
 

@@ -1,0 +1,146 @@
+#pragma once
+#include "settingsRecords.h"
+
+// What drives a module, whatever it measures. Its batch has all of them configured together and is committed last.
+namespace nKVOVR100 {
+struct tBRXCartridgeProcessorSettings : tSettings<tBRXCartridgeProcessorSettings> {
+  static auto fields(auto& s) { return tieFields(s.program, s.jumpInstruction, s.firmwareWord, s.reserved, s.runtimeData, s.isWatchdogManaged); }
+  tVector<u32> program;           // an 18-bit instruction in each word
+  u32 jumpInstruction = 0x3FFFF;  // 0x34000 plus an address; all bits: none
+  u32 firmwareWord = 0;
+  std::array<u32, 2> reserved{};
+  tGenericBrindleRuntimeData runtimeData;
+  u32 isWatchdogManaged = 0;
+};
+
+struct tBRXCartridgeMiscSettings : tSettings<tBRXCartridgeMiscSettings> {
+  static auto fields(auto& s) {
+    return tieFields(s.kindCount, s.hasNoConverterFlag, s.hasConverterFlag, s.isKindNine, s.resolution, s.mode, s.runtimeData);
+  }
+  u32 kindCount = 0;                                 // by the kind of the module: 2, 3, 8 or 18
+  i32 hasNoConverterFlag = 0, hasConverterFlag = 0;  // neither for modules without analog input
+  i32 isKindNine = 0;
+  u32 resolution = 10;  // of the converter, in bits
+  i32 mode = 0;         // 2 for samples and sensor data sheets
+  tGenericBrindleRuntimeData runtimeData;
+};
+
+struct tBRXCartridgeFIFOSettings : tSettings<tBRXCartridgeFIFOSettings> {
+  static auto fields(auto& s) { return tieFields(s.isOutput, s.transferKind, s.bytesPerScan, s.sampleWidth, s.reserved, s.runtimeData); }
+  i32 isOutput = 0;
+  i32 transferKind = 1;  // 0 high-speed interface, 1 narrow, 2 wide
+  u16 bytesPerScan = 0;
+  u8 sampleWidth = 16;  // bits
+  u32 reserved = 0;
+  tGenericBrindleRuntimeData runtimeData;
+};
+
+struct tBRXCartridgeHSISettings : tSettings<tBRXCartridgeHSISettings> {  // the high-speed interface, for modules that have it in place of the bus
+  static auto fields(auto& s) {
+    return tieFields(s.isEnabled, s.reserved0, s.word0, s.mode, s.word1, s.word2, s.hasNoOversampling, s.reserved1, s.word3, s.reserved2, s.reserved3,
+                     s.reserved4, s.reserved5, s.reserved6, s.chassis, s.identifier, s.userCode, s.user, s.batchID);
+  }
+  u32 isEnabled = 0, reserved0 = 0;
+  u32 word0 = 0;  // four words of the product
+  i32 mode = 0, word1 = 3;
+  u32 word2 = 7, hasNoOversampling = 1, reserved1 = 0;
+  i32 word3 = 0;
+  std::array<i32, 3> reserved2{3, 0, 3};
+  std::array<u32, 2> reserved3{};
+  i32 reserved4 = 0;
+  std::array<u32, 2> reserved5{7, 3};
+  u32 reserved6 = 0;
+  tChassisLayoutRecord chassis;
+  tGeneralIdentifier identifier;
+  i32 userCode = 0;  // who works with the module: the description of a settings manager
+  tWString user;
+  u32 batchID = kAllOnes;
+};
+
+struct tBRXCartridgeSPISettings : tSettings<tBRXCartridgeSPISettings> {  // the bus to the converter
+  static auto fields(auto& s) {
+    return tieFields(s.select0, s.word0, s.select1, s.word1, s.select2, s.chassis, s.identifier, s.reserved0, s.userCode, s.user, s.reserved1,
+                     s.batchID);
+  }
+  i32 select0 = -1;  // words 3, 0, 1, 4 and 2 of the product
+  u32 word0 = 0;
+  i32 select1 = -1;
+  u32 word1 = 0;
+  i32 select2 = 0;
+  tChassisLayoutRecord chassis;
+  tGeneralIdentifier identifier;
+  u32 reserved0 = 0;
+  i32 userCode = 0;  // as above
+  tWString user;
+  u32 reserved1 = 1, batchID = kAllOnes;
+};
+
+struct tBRXCartridgeTimerSettings : tSettings<tBRXCartridgeTimerSettings> {
+  static auto fields(auto& s) { return tieFields(s.runtimeData); }
+  tGenericBrindleRuntimeData runtimeData;
+};
+
+struct tBrindleBatchSettings : tSettings<tBrindleBatchSettings> {
+  static auto fields(auto& s) { return tieFields(s.parameter); }
+  u32 parameter = 0;  // a word of the chassis, outside of tasks only
+};
+
+struct tBRXCartridgeResourceRecord {
+  static auto fields(auto& r) { return tieFields(r.identifier, r.batchID, r.bitMask); }
+  tGeneralIdentifier identifier;
+  u32 batchID = kAllOnes, bitMask = 0;
+};
+struct tBRXCartridgeActionBitSettings : tSettings<tBRXCartridgeActionBitSettings> {
+  static auto fields(auto& s) { return tieFields(s.resource); }
+  tBRXCartridgeResourceRecord resource;
+};
+struct tBRXCartridgeDataMemorySettings : tSettings<tBRXCartridgeDataMemorySettings> {
+  static auto fields(auto& s) { return tieFields(s.resource); }
+  tBRXCartridgeResourceRecord resource;
+};
+
+struct tSharedPrimitiveSettings : virtual nKVWAJ100::tPrimitiveSettings {};
+struct tEEPROMSettings : tSettings<tEEPROMSettings, tSharedPrimitiveSettings> {
+  static auto fields(auto& s) { return tieFields(s.identifier, s.busID); }
+  tGeneralIdentifier identifier;
+  u32 busID = kAllOnes;  // of the module, which reaches the EEPROM
+};
+
+struct tBRXCartridgeRemovalSettings : tSettings<tBRXCartridgeRemovalSettings> {  // of a module that a watchdog task relies on
+  static auto fields(auto& s) { return tieFields(s.identifier); }
+  tGeneralIdentifier identifier;
+};
+
+struct tOrvelChannelLEDSettings : tSettings<tOrvelChannelLEDSettings> {
+  static auto fields(auto& s) { return tieFields(s.identifier, s.processorID, s.isWritable); }
+  tGeneralIdentifier identifier;
+  u32 processorID = kAllOnes;
+  i32 isWritable = 1;
+};
+
+struct tTEDSSettings : tSettings<tTEDSSettings> {  // sensor data sheets
+  static auto fields(auto& s) { return tieFields(s.module, s.batchID, s.identifier); }
+  tModulePrimitivesRecord module;
+  u32 batchID = kAllOnes;
+  tGeneralIdentifier identifier;
+};
+
+// Nobody in the library fills these; they are there by name.
+struct tBRXCartridgeDetectionSettings : tSettings<tBRXCartridgeDetectionSettings> {
+  static auto fields(auto& s) { return tieFields(s.identifier); }
+  tGeneralIdentifier identifier;
+};
+struct tBufferCoordinatorSettings : tSettings<tBufferCoordinatorSettings> {
+  static auto fields(auto& s) { return tieFields(s.words); }
+  std::array<u32, 4> words{};
+};
+struct tBRXCartridgeBaseEEPROMSettings : tSettings<tBRXCartridgeBaseEEPROMSettings> {
+  static auto fields(auto& s) { return tieFields(s.words); }
+  std::array<u32, 4> words{0, kAllOnes, kAllOnes, kAllOnes};
+};
+struct tPYLoKSettings : tSettings<tPYLoKSettings> {
+  static auto fields(auto& s) { return tieFields(s.identifier, s.words); }
+  tGeneralIdentifier identifier;
+  std::array<u32, 2> words{4091, 127};
+};
+}

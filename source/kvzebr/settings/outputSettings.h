@@ -1,0 +1,109 @@
+#pragma once
+#include "settingsRecords.h"
+
+namespace nKVOVR100 {
+// A channel in a scan list: the module's slot, from 0, above five bits for its channel.
+constexpr u32 outputChannelAddress(u32 slotIndex, u32 channel) { return slotIndex << 5 | (channel & 31); }
+
+struct tAODACChannelRecord {
+  static auto fields(auto& r) { return tieFields(r.address, r.parentCode, r.isBipolar, r.isFlagged, r.referenceCode, r.offsetCode, r.identifier); }
+  u32 address = 0;
+  i32 parentCode = 0, isBipolar = 1, isFlagged = 0, referenceCode = 0, offsetCode = 7;
+  tGeneralIdentifier identifier;
+};
+
+struct tAORefactorDACSettings : tSettings<tAORefactorDACSettings> {  // the converters of a module
+  static auto fields(auto& s) { return tieFields(s.channels, s.module); }
+  tVector<tAODACChannelRecord> channels;
+  tModulePrimitivesRecord module;
+};
+
+struct tMultiAO_DACSettings : tSettings<tMultiAO_DACSettings> {  // the channels of all modules, in the order of the task
+  static auto fields(auto& s) { return tieFields(s.addresses, s.values); }
+  tVector<u32> addresses, values;
+};
+
+struct tBRXCartridgeAOScanlistSettings : tSettings<tBRXCartridgeAOScanlistSettings> {
+  static auto fields(auto& s) { return tieFields(s.addresses, s.identifier, s.busID); }
+  tVector<u32> addresses;
+  tGeneralIdentifier identifier;
+  u32 busID = 0;
+};
+
+struct tBRXCartridgeDSA_AOTimingControllerSettings : tSettings<tBRXCartridgeDSA_AOTimingControllerSettings> {
+  static auto fields(auto& s) {
+    return tieFields(s.divisor, s.timebaseCode, s.calibrationWords, s.idleOutputCodes, s.channels, s.ticksPerTimebasePeriod, s.delayCount,
+                     s.identifier, s.miscID);
+  }
+  u32 divisor = 0;
+  u32 timebaseCode = 3;  // 1 the module's own, 0 from the chassis
+  tVector<i32> calibrationWords;
+  tVector<u32> idleOutputCodes, channels;
+  u32 ticksPerTimebasePeriod = 0, delayCount = 0;
+  tGeneralIdentifier identifier;
+  u32 miscID = kAllOnes;
+};
+
+struct tAOImmedTransferSettings : tSettings<tAOImmedTransferSettings> {  // samples that go out one by one
+  static auto fields(auto& s) {
+    return tieFields(s.transferKind, s.isHardwareTimed, s.reserved, s.converterID, s.timingID, s.factoryName, s.isFactoryUsed);
+  }
+  u32 transferKind = 0, isHardwareTimed = 0, reserved = 0;
+  u32 converterID = kAllOnes, timingID = kAllOnes;
+  tNString factoryName;  // class that makes the primitive
+  u32 isFactoryUsed = 0;
+};
+
+struct tOutputTimingControllerSettings : tSettings<tOutputTimingControllerSettings> {  // of analog and digital output
+  static auto fields(auto& s) {
+    return tieFields(s.divisor, s.firstCount, s.reloadCount, s.iterations, s.isContinuous, s.startTriggerCodes, s.isNotRetriggered,
+                     s.startTriggerMode, s.startDelay, s.reserved0, s.isBuffered, s.hasDataPath, s.transferCondition, s.isRegenerated, s.channelKeys,
+                     s.isDataPathBuffered, s.reserved1, s.isOnDemand, s.reserved2, s.segment, s.spansSegments, s.identifier, s.reserved3, s.reserved4,
+                     s.transferID, s.isSimulated, s.isUnbuffered);
+  }
+  u32 divisor = 0;  // of the sample timebase
+  u32 firstCount = 0, reloadCount = 0, iterations = 0;
+  i32 isContinuous = 0;
+  std::array<i32, 3> startTriggerCodes{1, 1, 0};
+  i32 isNotRetriggered = 1, startTriggerMode = 0;
+  u32 startDelay = 2;  // ticks
+  std::array<i32, 2> reserved0{};
+  i32 isBuffered = 0;
+  u32 hasDataPath = 1;
+  i32 transferCondition = 0;
+  u32 isRegenerated = 0;  // on board
+  tVector<u32> channelKeys;
+  u32 isDataPathBuffered = 1;
+  i32 reserved1 = 0;
+  u32 isOnDemand = 0, reserved2 = 0, segment = 0, spansSegments = 0;
+  tGeneralIdentifier identifier;
+  u32 reserved3 = kAllOnes, reserved4 = 0;
+  u32 transferID = kAllOnes;
+  u32 isSimulated = 0, isUnbuffered = 0;
+};
+
+struct tOutputDMATransferSettings : tSettings<tOutputDMATransferSettings> {
+  static auto fields(auto& s) {
+    return tieFields(s.isContinuous, s.isRegenerated, s.isNotRetriggered, s.reserved0, s.reserved1, s.secondTransferID, s.transferID, s.timingID,
+                     s.identifier, s.sampleWidth, s.hasWatchdog);
+  }
+  i32 isContinuous = 0;
+  u32 isRegenerated = 0;
+  i32 isNotRetriggered = 1;
+  u32 reserved0 = 0, reserved1 = 0;
+  u32 secondTransferID = kAllOnes, transferID = kAllOnes, timingID = kAllOnes;
+  tGeneralIdentifier identifier;
+  u32 sampleWidth = kAllOnes;  // bytes
+  u32 hasWatchdog = 0;
+};
+
+struct tBRX_DMAAdaptorSettings : tSettings<tBRX_DMAAdaptorSettings> {
+  static auto fields(auto& s) { return tieFields(s.adaptor, s.identifier, s.transferID); }
+  tDMAAdaptorRecord adaptor;
+  tGeneralIdentifier identifier;
+  u32 transferID = kAllOnes;
+};
+
+// The words one after the other, most significant byte first. On an error the destination is empty.
+void packWordsBigEndian(const tVector<u32>& words, tVector<u8>& bytes, i32& status);
+}

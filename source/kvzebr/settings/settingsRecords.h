@@ -1,0 +1,38 @@
+#pragma once
+#include "tScaledDecimal.h"
+#include "tSettings.h"
+
+// Records that settings of several kinds hold. IDs are those of other runtime primitives, all ones for none. Members called `reserved`
+// have no writer in the library; they go with their values.
+namespace nKVOVR100 {
+struct tScaledDecimalRecord {
+  static auto fields(auto& r) { return tieFields(r.mantissa, r.exponent, r.kind); }
+  constexpr tScaledDecimalRecord(const tScaledDecimal& value = {})
+      : mantissa(value.mantissa), exponent(value.exponent), kind(static_cast<i16>(value.kind)) {}
+  i32 mantissa;
+  i16 exponent, kind;
+};
+
+struct tModulePrimitivesRecord {  // what drives a module
+  static auto fields(auto& r) { return tieFields(r.miscID, r.processorID, r.busID); }
+  u32 miscID = kAllOnes, processorID = kAllOnes, busID = kAllOnes;
+};
+
+struct tGenericBrindleRuntimeData {  // of a primitive that its module's batch configures with others
+  static auto fields(auto& r) { return tieFields(r.identifier, r.batchID); }
+  tGeneralIdentifier identifier;
+  u32 batchID = kAllOnes;
+};
+
+struct tChassisLayoutRecord {
+  static auto fields(auto& r) { return tieFields(r.slotCount, r.segmentCount, r.slotsPerSegment); }
+  u32 slotCount = 0, segmentCount = 0, slotsPerSegment = 0;
+};
+
+struct tDMAAdaptorRecord {
+  static auto fields(auto& r) { return tieFields(r.slotMask, r.reserved, r.transferCode, r.isInput, r.moreReserved); }
+  u32 slotMask = 0;  // of its segment
+  u8 reserved = 3, transferCode = 0, isInput = 0;
+  std::array<u8, 2> moreReserved{};
+};
+}

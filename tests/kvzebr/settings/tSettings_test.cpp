@@ -1,0 +1,93 @@
+#include <gtest/gtest.h>
+#include "analogInputSettings.h"
+#include "digitalSettings.h"
+#include "kernel/wireForms.h"
+#include "moduleSettings.h"
+#include "outputSettings.h"
+#include "watchdogSettings.h"
+
+using namespace nKVOVR100;
+using nKVVUX100::tTypedStream, nKVVUX100::tTypedValue;
+
+namespace {
+// Writes out what a wire form describes: ever new values, lists of two elements.
+class tFormWriter {
+ public:
+  tVector<tTypedValue> write(std::string_view form) {
+    for (; !form.empty(); form.remove_prefix(std::min(form.size(), form.find_first_not_of(' ')))) {
+      if (const std::size_t colon = form.substr(0, form.find_first_of(" [(")).find(':'); colon != form.npos) form.remove_prefix(colon + 1);
+      u32 count = 0;
+      for (; std::isdigit(form[0]); form.remove_prefix(1)) count = 10 * count + static_cast<u32>(form[0] - '0');
+      const std::size_t length = getLength(form);
+      const std::string_view item = form.substr(0, length);
+      for (u32 i = 0; i < std::max(count, 1u); ++i) writeItem(item);
+      form.remove_prefix(length);
+    }
+    return values;
+  }
+
+ private:
+  static std::size_t getLength(std::string_view form) {  // of a word or a bracket
+    if (form[0] != '[' && form[0] != '(') return std::min(form.size(), form.find(' '));
+    std::size_t end = 0;
+    for (i32 depth = 0; end == 0 || depth > 0; ++end)
+      depth += form[end] == '[' || form[end] == '(' ? 1 : form[end] == ']' || form[end] == ')' ? -1 : 0;
+    return end;
+  }
+  void writeItem(std::string_view item) {
+    const std::string_view inner = item.substr(1, item.size() - 2);
+    if (item[0] == '(') {
+      write(inner);
+    } else if (item[0] == '[') {
+      values.push_back(u32{2});
+      write(inner);
+      write(inner);
+    } else if (std::isupper(item[0])) {
+      for (const nHostTest::tWireForm& record : nHostTest::kWireRecords)
+        if (item == record.name) write(record.form);
+    } else {
+      ++number;
+      const std::pair<std::string_view, tTypedValue> kinds[] = {{"u8", static_cast<u8>(number)},
+                                                                {"i16", static_cast<i16>(-number)},
+                                                                {"u16", static_cast<u16>(number)},
+                                                                {"i32", -number},
+                                                                {"u32", static_cast<u32>(number)},
+                                                                {"i64", -i64{number}},
+                                                                {"u64", u64{1} << 32 | static_cast<u32>(number)},
+                                                                {"f64", number + 0.5},
+                                                                {"text", tNString(std::to_string(number))},
+                                                                {"wide", tWString(static_cast<std::size_t>(number % 7), u'x')}};
+      for (const auto& [name, value] : kinds)
+        if (item == name) values.push_back(value);
+    }
+  }
+  tVector<tTypedValue> values;
+  i32 number = 0;
+};
+
+class tEverySettingsClass : public testing::TestWithParam<nHostTest::tWireForm> {};
+
+TEST_P(tEverySettingsClass, crossesStreamsInItsForm) {
+  i32 status = 0;
+  const tNString name = tNString("nKVOVR100::") + GetParam().name;
+  const std::unique_ptr<nKVWAJ100::tPrimitiveSettings> settings(nKVVUX100::newInstanceAs<nKVWAJ100::tPrimitiveSettings>(name, status));
+  ASSERT_TRUE(settings) << status;
+  EXPECT_EQ(settings->getClass(status).getName(), name);
+
+  tTypedStream written(tFormWriter().write(GetParam().form));
+  settings->readExternal(written, status);
+  ASSERT_EQ(status, 0);
+  EXPECT_TRUE(written.isAtEnd());
+  tTypedStream again, cloned;
+  settings->writeExternal(again, status);
+  EXPECT_EQ(again.getValues(), written.getValues());
+
+  const std::unique_ptr<nKVVUX100::iCloneable> clone(settings->clone(status));
+  ASSERT_TRUE(clone);
+  nKVVUX100::objectCast<nKVWAJ100::iPrimitiveSettings>(clone.get())->writeExternal(cloned, status);
+  EXPECT_EQ(cloned.getValues(), written.getValues());
+  EXPECT_EQ(status, 0);
+}
+INSTANTIATE_TEST_SUITE_P(, tEverySettingsClass, testing::ValuesIn(nHostTest::kWireForms),
+                         [](const auto& info) { return std::string(info.param.name); });
+}
