@@ -218,11 +218,9 @@ void kvnuhsapi_timestampCorrelator_delete(const char* timescaleURI1, const char*
 
 void kvnuhsapi_timescale_getTime(const char* timescaleURI, tSyncServiceTime* out, tJsonTextBuffer* error) {
   serve("timescale_getTime", {timescaleURI}, error, [&](tService&) -> tResult {
-    constexpr u64 kSecond = 1000000000;
     const tJZTimeAbsolute now = tGUFSysInfo::getTime();
-    const u64 high = now.fraction >> 32, low = now.fraction & kAllOnes;
     const u64 epoch = countsFrom1601(timescaleURI) ? kSecondsFrom1601To1970 : 0;
-    *out = {static_cast<u64>(now.seconds - kSecondsFrom1904To1970) + epoch, static_cast<u32>((high * kSecond + (low * kSecond >> 32)) >> 32), 0, 0};
+    *out = {static_cast<u64>(now.seconds - kSecondsFrom1904To1970) + epoch, nanosecondsOf(now), 0, 0};
     return {};
   });
 }

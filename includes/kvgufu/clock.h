@@ -12,6 +12,11 @@ struct tJZTimeAbsolute {  // signed 64.64 fixed-point seconds since 1904-01-01 0
 };
 inline constexpr i64 kSecondsFrom1904To1970 = 2082844800;
 
+constexpr u32 nanosecondsOf(const tJZTimeAbsolute& time) {  // within the second
+  constexpr u64 kSecond = 1000000000;
+  return static_cast<u32>(((time.fraction >> 32) * kSecond + ((time.fraction & 0xFFFFFFFFu) * kSecond >> 32)) >> 32);
+}
+
 class tGUFSysInfo {
  public:
   static tJZTimeAbsolute getTime();  // the present time, to the nanosecond
