@@ -33,6 +33,7 @@ inline constexpr const auto& kAnyNumber = kBetween<-kLargest, kLargest>;
 
 struct tProductDescriptor;
 struct tAttributeDefaults;
+struct tChannelRecord;
 
 inline constexpr struct tTellObserver {
 } kTellObserver;
@@ -100,4 +101,6 @@ void applyDefaults(std::span<const tDefault> rows, iAttributeProvider& expert, t
 // The product's for one kind of expert; none: -223747.
 void applyDefaults(const tProductDescriptor& product, std::span<const tDefault> tAttributeDefaults::*kind, iAttributeProvider& expert,
                    tStatus2& status);
+// What an analog input channel gets beyond its product's defaults; none known: -223747.
+void applyDefaults(const tChannelRecord& channel, iAttributeProvider& expert, tStatus2& status);
 }
