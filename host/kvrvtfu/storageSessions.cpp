@@ -164,12 +164,13 @@ tGUID nStorageSessionAccessory::getConnectedAccessory(const tStorageSessionReade
     if (reader.getAttributeU32(sides[i], kPropertyConnectorNumber, status) == connector) return accessories[i];
   return {};
 }
-void nStorageSessionAccessory::getSupportedClassIDs(const tStorageSessionReaderWithLock& reader, const tGUID& device, u32,
-                                                    tVector<tGUID>& classIDs, tStatus2& status) {
+void nStorageSessionAccessory::getSupportedClassIDs(const tStorageSessionReaderWithLock& reader, const tGUID& device, u32, tVector<tGUID>& classIDs,
+                                                    tStatus2& status) {
   reader.getClassIDForObject(device, status);
   if (status.isFatal()) return;
   const tStoredValue* value = tObjectTable::getInstance().findValue(device, kClassAccessories);
-  if (const auto* supported = value ? std::get_if<tVector<tGUID>>(value) : nullptr) classIDs.insert(classIDs.end(), supported->begin(), supported->end());
+  if (const auto* supported = value ? std::get_if<tVector<tGUID>>(value) : nullptr)
+    classIDs.insert(classIDs.end(), supported->begin(), supported->end());
   classIDs.checkAllocation(status);
 }
 tGUID nStorageSessionAccessory::createAccessory(tStorageSessionWriterWithLock& writer, const tGUID& classID, const tGUID& device, u32 connector,

@@ -97,7 +97,8 @@ TEST_F(tStorageSessions, TellWhatIsMissing) {
   EXPECT_EQ(codeOf([](auto& reader, auto& own) { reader.getObjectGUIDFromName(kStorageClassDevice, u"Dev2", own); }), -200220);
   EXPECT_EQ(codeOf([this](auto& reader, auto& own) { nStorageSessionOrvel::getBank(reader, dev.device, 3, own); }), -200220);
   EXPECT_EQ(codeOf([this](auto& reader, auto& own) { reader.getAttributeU32(dev.device, 9999, own); }), -201266);
-  EXPECT_EQ(codeOf([this](auto&, auto& own) { tStorageSessionWriterWithLock(session, 1, own).setAttributeU32(tGUID::createNew(0), 1, 1, own); }), -200220);
+  EXPECT_EQ(codeOf([this](auto&, auto& own) { tStorageSessionWriterWithLock(session, 1, own).setAttributeU32(tGUID::createNew(0), 1, 1, own); }),
+            -200220);
   tStorageSessionReaderWithLock(nullptr, status);
   EXPECT_EQ(status, -50004);
   status.clear();
