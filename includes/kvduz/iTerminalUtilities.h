@@ -25,7 +25,7 @@ class tTerminalUtilitiesFactory {
   static iTerminalUtilities* createTerminalUtilities(nKVJOXT100::tStatus2& status) { return createTerminalUtilities(0, u"", status); }
   static void destroyTerminalUtilities(iTerminalUtilities* utilities, nKVJOXT100::tStatus2& status);  // null allowed; whatever the status holds
 };
-// The names of all terminals of a device, appended. Host name "": this machine.
+// The full names of all terminals of a device, appended. Host name "": this machine.
 void QueryTerminals2(const tNString& hostName, const tCIWString& deviceName, const nKVVUX100::tGUID& device, u32 selector, u32 a, u32 b,
                      tVector<tNString>& names, nKVJOXT100::tStatus2& status);
 }

@@ -1,0 +1,120 @@
+#include <charconv>
+#include <map>
+#include <memory>
+#include <mutex>
+#include "kvduz/iTerminalUtilities.h"
+#include "kvduz/topography.h"
+#include "kvzodcf/tZODConfiguration.h"
+
+namespace nKVDUZ220 {
+using nKVJOXT100::tLocalStatus;
+using nKVJOXT100::tStatus2;
+using nKVVUX100::tGUID;
+
+namespace {
+constexpr const char* kComponent = "kvduz2u";
+constexpr i32 kNoSecondSlash = -200040;
+constexpr u32 kFirstOtherLineKey = 0x10000;  // below: numbers of PFI lines
+
+template <class T>
+void give(const std::type_identity_t<T>& value, T& result, tStatus2& status) {  // outputs change only on success
+  value.checkAllocation(status);
+  if (!status.isFatal()) result = value;
+  result.checkAllocation(status);
+}
+
+class tTerminalUtilities : public iTerminalUtilities {
+ public:
+  void qualifyTerminal(const tGUID& device, const tNString& localName, tCIWString& qualified, tStatus2& status) override {
+    const tCIWString deviceName = devices.getDeviceIdentifier(device, status);
+    give(localName.empty() ? tCIWString() : u"/" + deviceName + u"/" + toWide(localName), qualified, status);
+  }
+  void expandTerminalName(const tCIWString& terminal, const tGUID& device, tCIWString& expanded, tStatus2& status) override {
+    if (!terminal.empty() && !terminal.starts_with(u"/")) return qualifyTerminal(device, toNarrow(terminal), expanded, status);
+    tGUID owner;
+    tNString localName;
+    if (!terminal.empty()) resolveQualifiedTerminal(terminal, owner, localName, status);
+    give(terminal, expanded, status);
+  }
+  void resolveTerminal(const tCIWString& terminal, const tGUID& device, tGUID& owner, tNString& localName, tStatus2& status) override {
+    if (terminal.starts_with(u"/")) return resolveQualifiedTerminal(terminal, owner, localName, status);
+    devices.getDeviceIdentifier(device, status);
+    give(toNarrow(terminal), localName, status);
+    owner.assign(device, status);
+  }
+  void resolveQualifiedTerminal(const tCIWString& qualified, tGUID& owner, tNString& localName, tStatus2& status) override {
+    const std::size_t slash = qualified.starts_with(u"/") ? qualified.find(u'/', 1) : tCIWString::npos;
+    if (slash == tCIWString::npos) status.setCode(kNoSecondSlash, kComponent);
+    const tGUID device = devices.getDeviceGuidByDeviceIdentifier(qualified.substr(1, slash - 1), status);
+    give(toNarrow(qualified.substr(slash + 1)), localName, status);
+    owner.assign(device, status);
+  }
+  bool isSameTerminal(const tCIWString& a, const tCIWString& b, const tGUID& device, tStatus2& status) override {
+    tCIWString fullA, fullB;
+    expandTerminalName(a, device, fullA, status);
+    expandTerminalName(b, device, fullB, status);
+    return !status.isFatal() && fullA == fullB;
+  }
+
+  u32 getLineKey(const tGUID& device, const tNString& localName, tStatus2& status) override {
+    devices.getDeviceIdentifier(device, status);
+    if (status.isFatal()) return kAllOnes;
+    if (gufStriCmp(localName.substr(0, 3).c_str(), "PFI") == 0) {
+      const std::string_view digits = localName.view().substr(3);
+      u32 line = 0;
+      const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), line);
+      if (error == std::errc() && end == digits.data() + digits.size() && line < kFirstOtherLineKey) return line;
+    }
+    return findOtherLineKey(device, toWide(localName), status);
+  }
+  bool belongsToTerminalSet(const tGUID&, u32 lineKey, const tNString& setName, tStatus2& status) override {
+    return !status.isFatal() && lineKey < kFirstOtherLineKey && (setName == "FilterableUserTerminal" || setName == "Q706PFI");
+  }
+
+ private:
+  static u32 findOtherLineKey(const tGUID& device, const tCIWString& localName, tStatus2& status) {
+    static std::mutex& lock = *new std::mutex;
+    static auto& keys = *new std::map<std::pair<tGUID, tCIWString>, u32>;  // the same in the whole process
+    const std::lock_guard guard(lock);
+    u32 key = kAllOnes;
+    localName.checkAllocation(status);
+    tryAllocating(status, [&] { key = keys.try_emplace({device, localName}, kFirstOtherLineKey + static_cast<u32>(keys.size())).first->second; });
+    return key;
+  }
+
+  nKVZODCF100::tZODConfiguration configuration;
+  const nKVZODCF100::tDeviceConfiguration& devices = configuration.getDeviceConfiguration();
+};
+}
+
+iTerminalUtilities* tTerminalUtilitiesFactory::createTerminalUtilities(u32, const tWString&, tStatus2& status) {
+  return newObject<tTerminalUtilities>(status);
+}
+void tTerminalUtilitiesFactory::destroyTerminalUtilities(iTerminalUtilities* utilities, tStatus2&) { delete utilities; }
+
+void QueryTerminals2(const tNString&, const tCIWString& deviceName, const tGUID& device, u32, u32, u32, tVector<tNString>& names, tStatus2& status) {
+  if (status.isFatal()) return;
+  tNString className;
+  {
+    nKVZODCF100::tObjectTable& table = nKVZODCF100::tObjectTable::getInstance();
+    const std::lock_guard guard(table.getLock());
+    const nKVZODCF100::tStoredValue* value = table.findValue(device, nKVZODCF100::kClassTopography);
+    if (const auto* text = value ? std::get_if<tWString>(value) : nullptr) className = toNarrow(*text);
+  }
+  if (className.empty()) {
+    status.setCode(kStatusNotFound, kComponent);
+    return;
+  }
+  const std::unique_ptr<nKVDUZ230::iReferenceCountingTopography> topography(
+      nKVVUX100::newInstanceAs<nKVDUZ230::iReferenceCountingTopography>(className, status));
+  if (!topography) return;
+  topography->acquireTopography(status);
+  const nKVDUZ210::tTopographyInformation* information = status.isFatal() ? nullptr : topography->getTopographyInformation();
+  const tNString prefix = "/" + toNarrow(deviceName) + "/";
+  if (information)
+    for (const nKVDUZ210::tTerminalName& terminal : information->names) names.push_back(prefix + terminal.name);
+  names.checkAllocation(status);
+  tLocalStatus own(status);
+  topography->releaseTopography(own);
+}
+}
