@@ -12,7 +12,9 @@ concept tHasFields = requires(T& value) {
   T::fields(value);
 };
 template <class T>
-concept tIsStreamValue = std::is_arithmetic_v<T> || std::is_same_v<T, tNString> || std::is_same_v<T, tWString>;
+using tOnStream = std::conditional_t<std::is_base_of_v<tWString, T>, tWString, T>;  // names go without their way to compare
+template <class T>
+concept tIsStreamValue = std::is_arithmetic_v<T> || std::is_same_v<T, tNString> || std::is_base_of_v<tWString, T>;
 template <class T>
 inline constexpr bool kIsList = false;  // goes with its count, an array without
 template <class T>
@@ -41,7 +43,7 @@ void writeMember(iObjectWriter& writer, const T& member, i32& status) {
   if constexpr (tHasFields<T>) {
     T::fields(member)([&](const auto&... part) { (writeMember(writer, part, status), ...); });
   } else if constexpr (tIsStreamValue<T>) {
-    (writer.*std::get<tStreamOperations<T>>(kStreamOperations).write)(member, status);
+    (writer.*std::get<tStreamOperations<tOnStream<T>>>(kStreamOperations).write)(member, status);
   } else if constexpr (requires { member.writeExternal(writer, status); }) {
     member.writeExternal(writer, status);
   } else if constexpr (requires { member->writeExternal(writer, status); }) {
@@ -60,7 +62,7 @@ void readMember(iObjectReader& reader, T& member, i32& status) {
   if constexpr (tHasFields<T>) {
     T::fields(member)([&](auto&... part) { (readMember(reader, part, status), ...); });
   } else if constexpr (tIsStreamValue<T>) {
-    T value = (reader.*std::get<tStreamOperations<T>>(kStreamOperations).read)(status);
+    T value = (reader.*std::get<tStreamOperations<tOnStream<T>>>(kStreamOperations).read)(status);
     if (status >= 0) member = std::move(value);
   } else if constexpr (requires { member.readExternal(reader, status); }) {
     member.readExternal(reader, status);
