@@ -75,8 +75,9 @@ struct tChassisRecord {
 struct tDriverClassNames {  // by which the host brings a chassis up
   const char *driver = "", *initializer = "", *client = "", *finalizer = "";
 };
-struct tFlashRecord {
+struct tFlashRecord {  // files with what the host loads into a chassis
   const char *usbConfiguration = "", *networkConfiguration = "";
-  u32 version = 0;
+  const char* firmware = "";  // "": the chassis keeps its own
+  u32 firmwareVersion = 0;
 };
 }

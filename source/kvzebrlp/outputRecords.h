@@ -50,7 +50,7 @@ struct tOutputRecord {
   bool hasDMA = false, prefersNetworkDMA = false;
 
   bool refusesChannels = false;
-  bool hasChannelStatus = false, hasPowerStatus = false;
+  bool hasChannelStatus = false, hasStatus12475 = false;
   u32 settlingTime = 0;  // ms, at bring-up
   const char *converterSupervisor = "", *timingControllerSupervisor = "", *scanListSupervisor = "", *transferSupervisor = "";
   const char *immediateSupervisor = "", *immediateFactory = "", *watchdogSupervisor = "";
@@ -69,7 +69,7 @@ struct tCounterRecord {
 };
 
 // Digital lines
-enum class tPortKind : u32 { kFixedInput, kFixedOutput, kParallel, kSerial, kOther };
+enum class tPortKind : u32 { kChassis, kSlot, kParallel, kSerial, kOther };  // of a chassis its own and that of a slot
 enum class tPortDirection : u32 { kInput, kOutput, kBoth };
 struct tPortRecord {
   const char* supervisor = "";  // of immediate reads and writes

@@ -128,7 +128,7 @@ constexpr tChassisRecord kP4410Chassis = makeChassis(kP4410Modules), kP4420Chass
                          kP4450Chassis = makeChassis(kP4450Modules);
 constexpr tDriverClassNames kChassisDrivers{"nKVOVR100::tMerrowDriver", "nKVOVR100::tPardoxDriverInitializer", "nKVOVR100::tMerrowDriverClient",
                                             "nKVOVR100::tBRXChassisDriverFinalizer"};
-constexpr tFlashRecord kFlash{"zebusb/uasFlash.cfg", "zebnetwork/orvel/kvorvel.cfg", 0x11100000};
+constexpr tFlashRecord kFlash{"zebusb/uasFlash.cfg", "zebnetwork/orvel/kvorvel.cfg", "", 0x11100000};
 
 constexpr tProductDescriptor makeChassisProduct(u32 productNumber, const char* name, const tChassisRecord& chassis) {
   return {.productNumber = productNumber,
