@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include "kvqyai/attributes.h"
 #include "kvqyts/tGenericStatusDescription.h"
 #include "kvviq/tAttribute.h"
@@ -18,16 +19,22 @@ inline void checkAttributeList(const tVector<iAttribute*>& attributes, i32 line,
   if (attributes.allocationFailed()) status.setCode(kStatusNoMemory, "kvovru", "includes/kvqyai/genericAttributes", line);
 }
 
-// Names the channel in the status's error, unless that names a channel or device already.
-inline void addChannelContext(tTask* task, const tVector<tCIWString>& channels, std::size_t position, tStatus2& status) {
-  tStatus2 own;  // the error matters more than its context
+// Names the attribute's channel in the status's error, unless that names a channel or device already.
+inline void addChannelContext(tTask* task, const tVector<tCIWString>& channels, u32 id, const iAttribute* attribute, tStatus2& status) {
   tWString name;
-  getChannelAttributeErrorContext(task, channels, position, name, own);
-  if (own.isFatal() || name.allocationFailed()) return;
+  tVector<iAttribute*> own;
+  for (std::size_t i = 0; std::find(own.begin(), own.end(), attribute) == own.end(); ++i) {  // a channel may have none of it, or one for each line
+    tStatus2 lookUp;                                                                         // the error matters more than its context
+    name.clear();
+    getChannelAttributeErrorContext(task, channels, i, name, lookUp);
+    if (name.empty() || lookUp.isFatal()) return;
+    getChannelAttributeList(task, id, {name}, own, lookUp);
+  }
   if (!status.getDescription()) status.setDescription(nKVQYTS100::tGenericStatusDescription());
   nKVJOXT100::tStatus2Description* description = status.getDescription();
   if (!description || description->hasReportItem(nKVJOXT100::kUsageChannelName) || description->hasReportItem(nKVJOXT100::kUsageDevice)) return;
-  description->addReportItem(nKVJOXT100::kUsageChannelName, nKVJOXT100::tIntrinsicTypeReportable<tWString>(name, own), own);
+  i32 itemStatus = 0;
+  description->addReportItem(nKVJOXT100::kUsageChannelName, nKVJOXT100::tIntrinsicTypeReportable<tWString>(name, itemStatus), itemStatus);
 }
 
 template <class T>
@@ -42,7 +49,7 @@ void setTaskChannelAttribute(tTask* task, const tVector<tCIWString>& channels, u
   bool hasChanged = false;
   for (std::size_t i = 0; i < attributes.size() && !status.isFatal(); ++i) {
     hasChanged |= setUserValue<T>(attributes[i], value, status);
-    if (status.isFatal()) addChannelContext(task, channels, i, status);
+    if (status.isFatal()) addChannelContext(task, channels, id, attributes[i], status);
   }
   if (hasChanged) {  // also when a later channel failed
     nKVJOXT100::tLocalStatus own(status);
