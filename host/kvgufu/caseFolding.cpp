@@ -59,6 +59,12 @@ tFolded fold(char16_t unit) {
   return page < std::size(kPages) ? kTable.folded[page][unit & 0xFF] : tFolded{unit};
 }
 
+bool isSameFolded(char16_t a, char16_t b) {
+  if ((a | b) >= 0x80) return fold(a) == fold(b);
+  const auto toLower = [](u32 unit) { return unit - 'A' < 26 ? unit + 32 : unit; };  // names are mostly ASCII
+  return toLower(a) == toLower(b);
+}
+
 class tFoldedText {  // walks a text's folded units
  public:
   tFoldedText(const char16_t* at, const char16_t* end) : at(at), end(end) {}
@@ -87,7 +93,7 @@ bool startsWith(const char16_t* text, const char16_t* textEnd, const char16_t* p
 }
 
 i32 compareCaseInsensitiveW(const char16_t* a, const char16_t* aEnd, const char16_t* b, const char16_t* bEnd) {
-  while (a != aEnd && b != bEnd && *a == *b) ++a, ++b;
+  while (a != aEnd && b != bEnd && (*a == *b || isSameFolded(*a, *b))) ++a, ++b;
   tFoldedText left(a, aEnd), right(b, bEnd);
   while (true) {
     const i32 leftUnit = left.next(), rightUnit = right.next();

@@ -53,7 +53,7 @@ struct tRequestedLimits {
   f64 low = 0.0, high = 0.0;
   u16 kind = kVoltageQuantity;
 };
-// Sort predicates: the range comes first that the limits fill best. The second puts ranges with a negative minimum before all others.
+// Sort predicates: the range comes first that the limits fill least. The second puts ranges with a negative minimum before all others.
 bool lessFractionCovered(const tRequestedLimits& limits, const tScaledDecimalRange* a, const tScaledDecimalRange* b);
 bool lessScaledDecimalRange(const tRequestedLimits& limits, const tScaledDecimalRange* a, const tScaledDecimalRange* b);
 }

@@ -213,6 +213,15 @@ TEST(strategies, placeSamplesByChannelOrTime) {
   EXPECT_EQ(channels.status, 0);
 }
 
+TEST(streamFlavors, tellBuffersApart) {
+  tStatus2 status;
+  iStreamFlavor* const flavors[] = {tStreamFlavorFactory::createInputStreamFlavor(status),
+                                    tStreamFlavorFactory::createBufferInputStreamFlavor(status)};
+  EXPECT_EQ(nKVVUX100::objectCast<iBufferInputStreamFlavor>(flavors[0]), nullptr);
+  EXPECT_NE(nKVVUX100::objectCast<iBufferInputStreamFlavor>(flavors[1]), nullptr);
+  for (iStreamFlavor* flavor : flavors) tStreamFlavorFactory::destroyStreamFlavor(flavor, status);
+}
+
 TEST(outputStreams, reachTheDispatcherOfTheirName) {
   struct tDispatcher : iOutputStream {
     tVector<u16> codes;

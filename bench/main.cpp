@@ -1,0 +1,49 @@
+#include "comparison.h"
+
+#include "kvgufu/types.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+namespace {
+std::string describe(f64 nanoseconds) {
+  const char* units[] = {"ns", "us", "ms", "s"};
+  std::size_t unit = 0;
+  for (; nanoseconds >= 1000.0 && unit < 3; ++unit) nanoseconds /= 1000.0;
+  char text[32];
+  std::snprintf(text, sizeof text, "%.3g %s", nanoseconds, units[unit]);
+  return text;
+}
+
+class tTable : public benchmark::BenchmarkReporter {  // prints a row as soon as both sides are timed
+ public:
+  bool ReportContext(const Context&) override {
+    std::printf("%-60s %10s %10s %7s\n", "what", "ours", "peer", "ratio");
+    return true;
+  }
+  void ReportRuns(const std::vector<Run>& runs) override {
+    if (runs[0].run_type == Run::RT_Aggregate) return;
+    const std::string name = runs[0].run_name.function_name;
+    f64 best = HUGE_VAL;  // of all repetitions: the others were disturbed
+    for (const Run& run : runs) best = std::min(best, run.real_accumulated_time / static_cast<f64>(run.iterations) * 1e9);
+    const std::size_t side = name.rfind('/');
+    if (name.substr(side) == "/ours") {
+      ours = best;
+      return;
+    }
+    std::printf("%-60s %10s %10s %7.2f\n", name.substr(0, side).c_str(), describe(ours).c_str(), describe(best).c_str(), ours / best);
+    std::fflush(stdout);
+  }
+
+ private:
+  f64 ours = 0.0;
+};
+}
+
+int main(int argumentCount, char** arguments) {
+  benchmark::Initialize(&argumentCount, arguments);
+  if (benchmark::ReportUnrecognizedArguments(argumentCount, arguments)) return 1;
+  tTable table;
+  return benchmark::RunSpecifiedBenchmarks(&table) > 0 ? 0 : 1;
+}

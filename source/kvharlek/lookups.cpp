@@ -1,0 +1,30 @@
+#include "lookups.h"
+#include "nString.h"
+
+namespace nKVHARLEK_1_0 {
+u32 getCartridgeKindCount(u32 kind, tStatus2& status) {
+  constexpr u32 kCounts[] = {2, 3, 8, 18};
+  if (kind < std::size(kCounts) && !status.isFatal()) return kCounts[kind];
+  status.setCode(kStatusNotSupportedValue, "kvovru", "source/kvzebrlp/tBRXCartridgeCaps", 108);
+  return kAllOnes;
+}
+
+void setStringAttributeFromNameTable(u32 index, u32 attributeID, std::span<const char* const> names, iAttributeProvider& provider, tStatus2& status) {
+  if (index >= names.size()) status.setCode(kStatusUnexpected, "kvovru");
+  if (status.isFatal()) return;
+  tWString name;
+  widenString(names[index], name, status);
+  iAttribute* attribute = provider.getAttributePtr(attributeID, status);
+  if (!attribute) return;
+  if (auto* text = nKVVIQ200::castToAttribute<tCIWString>(attribute, status)) text->setAllValues(name, status);
+}
+
+bool isFilterableUserTerminal(nKVDUZ220::iTerminalUtilities& terminals, const tCIWString& terminal, const tGUID& device, tStatus2& status) {
+  tGUID owner;
+  tNString localName;
+  terminals.resolveTerminal(terminal, device, owner, localName, status);
+  const u32 key = terminals.getLineKey(owner, localName, status);
+  return terminals.belongsToTerminalSet(owner, key, "FilterableUserTerminal", status);
+}
+
+}

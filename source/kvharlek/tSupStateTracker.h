@@ -1,0 +1,39 @@
+#pragma once
+#include "kvwaj/iPrimitiveSupervisor.h"
+#include "kvyosk/iStateTracker.h"
+
+namespace nKVYOSK100 {
+using nKVJOXT100::tStatus2;
+
+class tSupStateTracker : public iStateTracker {  // tells how far a supervisor has come: 10 to 40 by phases, 50 to 70 by control operations
+ public:
+  void beginControlOperation(i32, tStatus2&) override {}
+  void endControlOperation(i32 code, tStatus2& status) override;
+  u32 takesPartInCommit() override { return flags & 1; }
+  u32 takesPartInPreStart() override { return flags >> 1 & 1; }
+  u32 takesPartInStart() override { return flags >> 2 & 1; }
+  u32 takesPartInStop() override { return flags >> 3 & 1; }
+  u32 takesPartInPostStop() override { return flags >> 4 & 1; }
+  u32 takesPartInUncommit() override { return flags >> 5 & 1; }
+  u32 takesPartIn(i32 code) override;
+  i32 getState() override { return state; }
+
+  virtual void setTakesPartInCommit(u32 value, tStatus2& status) { setFlag(0, value, status); }
+  virtual void setTakesPartInPreStart(u32 value, tStatus2& status) { setFlag(1, value, status); }
+  virtual void setTakesPartInStart(u32 value, tStatus2& status) { setFlag(2, value, status); }
+  virtual void setTakesPartInStop(u32 value, tStatus2& status) { setFlag(3, value, status); }
+  virtual void setTakesPartInPostStop(u32 value, tStatus2& status) { setFlag(4, value, status); }
+  virtual void setTakesPartInUncommit(u32 value, tStatus2& status) { setFlag(5, value, status); }
+  void setTakesPartIn(u32 code, tStatus2& status);  // a control code; others change nothing
+
+ private:
+  void setFlag(u32 bit, u32 value, const tStatus2& status) {
+    if (!status.isFatal()) flags = value ? flags | 1u << bit : flags & ~(1u << bit);
+  }
+  i32 state = 0;
+  u32 flags = 0;  // a bit for each control operation in which the supervisor takes part
+};
+
+// Has the supervisor undo, the latest first, what the tracker says that it has done.
+void unwindSupervisorControlOperations(iStateTracker& tracker, nKVWAJ100::iPrimitiveSupervisor& supervisor, tStatus2& status);
+}

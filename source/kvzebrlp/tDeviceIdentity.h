@@ -1,0 +1,42 @@
+#pragma once
+#include "kvqy/storageSessions.h"
+#include "kvzodcf/storageObjects.h"
+#include "owned.h"
+#include "tProductDescriptor.h"
+
+namespace nKVHARLEK_1_0 {
+// Access to the host's configuration as long as this lives. After an error its calls do nothing.
+template <class T>
+class tStorageAccess {
+ public:
+  tStorageAccess(const tWString& hostName, tStatus2& status)  // "": this host
+      : session(nKVQY100::tStorageSessionBuilderAndBroker::getSession(nKVQY100::tURL(hostName), status)), access(open(session.get(), status)) {}
+  T& operator*() const { return access; }
+  T* operator->() const { return &access; }
+
+ private:
+  static T open(nKVQY100::iStorageSession* session, tStatus2& status) {
+    if constexpr (std::is_const_v<T>)
+      return T(session, status);
+    else
+      return T(session, 1, status);
+  }
+  const tHandle<&nKVQY100::tStorageSessionBuilderAndBroker::releaseSession> session;
+  mutable std::remove_const_t<T> access;  // gives up its lock first
+};
+using tStorageReader = tStorageAccess<const nKVQY100::tStorageSessionReaderWithLock>;
+using tStorageWriter = tStorageAccess<nKVQY100::tStorageSessionWriterWithLock>;  // what is not saved is taken back
+
+// Not in the product table: null and -223747.
+const tProductDescriptor* readProduct(const tGUID& device, const tStorageReader& storage, tStatus2& status);
+
+struct tDeviceIdentity {
+  tGUID device, parent;  // parent: null GUID for a chassis
+  tCIWString name;
+  u32 slotIndex = kAllOnes;  // of a module: from 0, and there is such a slot
+  bool isSimulated = false;
+  const tProductDescriptor *product = nullptr, *carrier = nullptr;  // carrier: the chassis, also for itself
+};
+tDeviceIdentity identifyDevice(const IkojObjectEZPtr& object, tStatus2& status);
+tDeviceIdentity identifyDevice(const tGUID& device, const tWString& hostName, tStatus2& status);
+}
