@@ -1,69 +1,19 @@
 #include "kvqyai/utilities.h"
 
-#include <charconv>
 #include <map>
 #include <mutex>
+
+#include "kvzodcf/physicalChannels.h"
 
 namespace nKVQYAI100 {
 using nKVJOXT100::tStatus2;
 
 namespace {
-constexpr i32 kNotInList = -200461;
-constexpr u32 kLongestRange = 0x10000;  // no device has more channels
 constexpr const char* kComponent = "kvrvtfu";
-constexpr std::u16string_view kDigits = u"0123456789";
-
-tCIWString trim(const tCIWString& text) {
-  const std::size_t start = text.find_first_not_of(u" \t");
-  return start == tCIWString::npos ? tCIWString() : tCIWString(text.substr(start, text.find_last_not_of(u" \t") + 1 - start));
-}
-
-struct tNumberedName {  // "Dev1/ai12": "Dev1/ai" and 12
-  tNumberedName(const tCIWString& name, tStatus2& status) : prefix(name.substr(0, name.find_last_not_of(kDigits) + 1)) {
-    const tNString digits = toNarrow(name.view().substr(prefix.size()));
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-    if (digits.empty() || error != std::errc()) status.setCode(kNotInList, kComponent);
-  }
-  // Is `end` this name without its first parts? "Dev1/port0/line" may end with "port0/line", "line" or "".
-  bool endsWith(const tCIWString& end) const {
-    if (end.empty()) return true;
-    if (end.size() > prefix.size() || tCIWString(prefix.substr(prefix.size() - end.size())) != end) return false;
-    return end.size() == prefix.size() || prefix[prefix.size() - end.size() - 1] == u'/';
-  }
-  tCIWString prefix;
-  u32 number = 0;
-};
-
-void appendRange(const tCIWString& first, const tCIWString& last, tVector<tCIWString>& names, tStatus2& status) {
-  const tNumberedName from(first, status), to(last, status);
-  const u32 distance = from.number < to.number ? to.number - from.number : from.number - to.number;
-  if (!from.endsWith(to.prefix) || distance >= kLongestRange) status.setCode(kNotInList, kComponent);
-  if (status.isFatal()) return;
-  for (u32 i = 0; i <= distance; ++i) names.push_back(from.prefix + formatWide("%u", from.number < to.number ? from.number + i : from.number - i));
-}
 }
 
 void parseColonSyntaxStringToVectorW(const tWString& text, tVector<tCIWString>& names, tStatus2& status) {
-  if (status.isFatal()) return;
-  tVector<tCIWString> found;
-  tCIWString device;
-  for (std::size_t start = 0, end; start < text.size(); start = end + 1) {
-    end = std::min(text.find(u',', start), text.size());
-    const tCIWString part = text.substr(start, end - start);
-    const std::size_t colon = std::min(part.find(u':'), part.size());
-    tCIWString first = trim(part.substr(0, colon));
-    if (first.empty()) continue;
-    if (first.find(u'/') == tCIWString::npos)
-      first = device + first;
-    else
-      device = first.substr(0, first.find(u'/', 1) + 1);
-    if (colon == part.size())
-      found.push_back(first);
-    else
-      appendRange(first, trim(part.substr(colon + 1)), found, status);
-  }
-  found.checkAllocation(status);
-  if (!status.isFatal()) names = std::move(found);
+  nKVZODCF100::expandChannelNames(text, names, status);
 }
 
 void parseNameToComponentsW(const tWString& name, tCIWString& device, tCIWString& channel, tStatus2& status) {

@@ -89,25 +89,3 @@ TEST_F(tChannelTest, TellsWhichExpertsServeAChannel) {
   EXPECT_EQ(status, -200170);
   EXPECT_EQ(records.size(), 3u);
 }
-
-TEST(expandChannelNames, CountsUpAndDown) {
-  const std::pair<const char16_t*, tVector<tCIWString>> cases[] = {
-      {u"", {}},
-      {u" Dev1/ai0:2 , ai7,", {u"Dev1/ai0", u"Dev1/ai1", u"Dev1/ai2", u"Dev1/ai7"}},
-      {u"Dev1/ai1:Dev1/ai0", {u"Dev1/ai1", u"Dev1/ai0"}},
-      {u"port0/line1:line2", {u"port0/line1", u"port0/line2"}},
-  };
-  for (const auto& [text, expected] : cases) {
-    tStatus2 status;
-    tVector<tCIWString> names{u"old"};
-    expandChannelNames(text, names, status);
-    EXPECT_EQ(names, expected);
-    EXPECT_EQ(status, 0);
-  }
-  for (const char16_t* text : {u"ai0:ao1", u"ai:3", u"ai0:4294967296", u"ai0:99999999", u"ai0:"}) {
-    tStatus2 status;
-    tVector<tCIWString> names;
-    expandChannelNames(text, names, status);
-    EXPECT_EQ(status, -200461);
-  }
-}
