@@ -18,7 +18,8 @@ struct tSimulatedChassis {
 struct tSimulatedModule {  // state that outlives every runtime
   tVector<u8> eeprom;
   u32 calibrationKind = 14693;
-  u32 ledMask = 0;  // bit n: the LED of channel n is on
+  std::map<u32, tVector<u8>> texts;  // by key, as written
+  u32 ledMask = 0;                   // bit n: the LED of channel n is on
   tVector<u8> teds = tVector<u8>(1024);
 };
 

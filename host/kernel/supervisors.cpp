@@ -1,0 +1,345 @@
+// The supervisors that do more than take what they get.
+#include <algorithm>
+
+#include "kvjwr/digitalSettings.h"
+#include "kvpuqdr/tDMATransferSettings.h"
+#include "kvpuqrl/tUserKernelProxyPrimitiveSettings.h"
+#include "kvqyrl/streams.h"
+#include "tKernelSupervisor.h"
+
+namespace nHostTest {
+namespace {
+constexpr i32 kBeyondMemory = -50013, kNotStarted = -209844, kSamplesLost = -200361;
+
+// Bytes of a module's memory; outside: none and an error.
+std::span<u8> areaOf(tVector<u8>& memory, u64 address, u64 size, tStatus2& status) {
+  if (address + size > memory.size()) status.setCode(kBeyondMemory, kComponent);
+  return status.isFatal() ? std::span<u8>() : std::span(memory.data() + address, size);
+}
+void readArea(tVector<u8>& memory, u64 address, u64 size, tBlock& reply, tStatus2& status) {
+  const std::span<u8> area = areaOf(memory, address, size, status);
+  reply.writeBytes(area.data(), static_cast<u32>(area.size()), status);
+}
+void writeArea(tVector<u8>& memory, u64 address, u64 size, tBlock& request, tStatus2& status) {
+  const std::span<u8> area = areaOf(memory, address, size, status);
+  request.readBytes(area.data(), static_cast<u32>(area.size()), status);
+}
+
+class tEEPROMSupervisor : public tKernelSupervisor {
+ public:
+  using tKernelSupervisor::tKernelSupervisor;
+
+ protected:
+  std::span<const tRequestForm> getOwnRequests() const override {
+    static constexpr tRequestForm kRequests[] = {{255, 4},  {256}, {261}, {262}, {263},          {264, 8, 4, 1}, {265, 8, 4, 1}, {266, 8}, {267, 8},
+                                                 {268, 12}, {269}, {270}, {271}, {281, 8, 4, 1}, {282, 8, 4, 1}, {283, 8},       {284, 8}, {286}};
+    return kRequests;
+  }
+  void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
+    tSimulatedModule& module = host->modules[getDevice()];
+    switch (code) {
+      case 255:
+        module.calibrationKind = request.readU32(status);
+        break;
+      case 256:
+        reply.writeU32(module.calibrationKind, status);
+        break;
+      case 264:
+      case 265: {
+        const u32 address = request.readU32(status), size = request.readU32(status);
+        writeArea(module.eeprom, address, size, request, status);
+        break;
+      }
+      case 266:
+      case 267:
+      case 268: {
+        const u32 address = request.readU32(status);
+        if (code == 268) request.readU32(status);  // always 1
+        readArea(module.eeprom, address, request.readU32(status), reply, status);
+        break;
+      }
+      case 281:
+      case 282: {
+        tVector<u8>& text = module.texts[request.readU32(status)];
+        text.resize(request.readU32(status));
+        request.readBytes(text.data(), static_cast<u32>(text.size()), status);
+        break;
+      }
+      case 283:
+      case 284: {
+        const tVector<u8>& text = module.texts[request.readU32(status)];
+        reply.writeBytes(text.data(), std::min(static_cast<u32>(text.size()), request.readU32(status)), status);
+        break;
+      }
+      case 286:
+        reply.writeU32(static_cast<u32>(module.eeprom.size()), status);
+        break;
+      default:
+        tKernelSupervisor::answer(code, request, reply, status);
+    }
+  }
+};
+
+class tTEDSSupervisor : public tKernelSupervisor {
+ public:
+  using tKernelSupervisor::tKernelSupervisor;
+
+ protected:
+  static constexpr u32 kPageSize = 8;
+  std::span<const tRequestForm> getOwnRequests() const override {
+    static constexpr tRequestForm kRequests[] = {{410, 12}, {411, 12, 8, 1}, {412, 4}, {413, 4}, {414, 4 + kPageSize}, {415, 4}};
+    return kRequests;
+  }
+  void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
+    tVector<u8>& teds = host->modules[getDevice()].teds;
+    if (code < 410 || code > 415) return tKernelSupervisor::answer(code, request, reply, status);
+    const u32 address = request.readU32(status);
+    if (code == 410) readArea(teds, address, request.readU32(status), reply, status);
+    if (code == 411) {
+      request.readU32(status);
+      const u32 size = request.readU32(status);
+      writeArea(teds, address, size, request, status);
+    }
+    if (code == 412 || code == 413) readArea(teds, u64{address} * kPageSize, kPageSize, reply, status);
+    if (code == 414) writeArea(teds, u64{address} * kPageSize, kPageSize, request, status);
+  }
+};
+
+class tLEDSupervisor : public tKernelSupervisor {
+ public:
+  using tKernelSupervisor::tKernelSupervisor;
+
+ protected:
+  std::span<const tRequestForm> getOwnRequests() const override {
+    static constexpr tRequestForm kRequests[] = {{1500}, {1501, 4}, {1502}};
+    return kRequests;
+  }
+  void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
+    u32& mask = host->modules[getDevice()].ledMask;
+    if (code == 1500)
+      reply.writeU32(mask, status);
+    else if (code == 1501)
+      mask = request.readU32(status);
+    else if (code == 1502)
+      mask = 0;
+    else
+      tKernelSupervisor::answer(code, request, reply, status);
+  }
+};
+
+class tTimeCoordinatorSupervisor : public tKernelSupervisor {  // holds the time of the triggers that name it
+ public:
+  using tKernelSupervisor::tKernelSupervisor;
+  u64 ticks = 0;
+
+ protected:
+  void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
+    if (code == 1300)
+      ticks = request.readU64(status);
+    else
+      tKernelSupervisor::answer(code, request, reply, status);
+  }
+};
+
+class tSubsystemSupervisor;
+class tTimeTriggerSupervisor : public tKernelSupervisor {
+ public:
+  using tKernelSupervisor::tKernelSupervisor;
+  u64 getTicks() const {  // 0: no time
+    const u64 coordinator = getMarked("coordinator", kAllOnes);
+    for (const tKernelSupervisor* other : host->supervisors)
+      if (const auto* found = dynamic_cast<const tTimeCoordinatorSupervisor*>(other); found && found->getID() == coordinator) return found->ticks;
+    return getMarked("ticks");
+  }
+};
+
+class tTimestampSupervisor : public tKernelSupervisor {
+ public:
+  using tKernelSupervisor::tKernelSupervisor;
+
+ protected:
+  void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override;
+};
+
+// Samples from `makeSample`, from 0 on after each start.
+class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInputStreamPrimitiveSupervisor, public nKVQYRL100::iInputStream {
+ public:
+  using tKernelSupervisor::tKernelSupervisor;
+  nKVQYRL100::iInputStream* getInputStream(tStatus2& status) override { return status.isFatal() ? nullptr : this; }
+  u64 read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) override {
+    if (status.isFatal()) return 0;
+    std::function<void(u64, u8*, u32)> makeSample;
+    u64 first = 0;
+    {
+      const std::lock_guard lock(host->mutex);
+      const tKernelSupervisor* source = findSource();
+      if (!source || !source->isRunning()) return 0;
+      const tSimulatedChassis& chassis = host->chassis[source->getDevice()];
+      if (chassis.hasLostSamples) {
+        status.setCode(getOverflowStatus(), kComponent);
+        return 0;
+      }
+      if (std::exchange(startCount, source->getStartCount()) != source->getStartCount()) next = 0;
+      first = next;
+      frameCount = std::min(frameCount, getSampleCount() - next);
+      next += frameCount;
+      makeSample = chassis.makeSample;
+    }
+    u8* frame = static_cast<u8*>(frames);
+    for (u64 i = first; i < first + frameCount; ++i, frame += frameSize)
+      if (makeSample)
+        makeSample(i, frame, frameSize);
+      else
+        for (u32 k = 0; k < frameSize; ++k) frame[k] = static_cast<u8>(i >> k % 4 * 8);
+    return frameCount;
+  }
+
+ protected:  // with the host locked
+  virtual const tKernelSupervisor* findSource() const { return this; }
+  virtual u64 getSampleCount() const { return UINT64_MAX; }
+  virtual i32 getOverflowStatus() const { return kSamplesLost; }
+
+ private:
+  u64 next = 0;
+  u32 startCount = 0;
+};
+
+class tSubsystemSupervisor : public tInputStreamSupervisor {
+ public:
+  using tInputStreamSupervisor::tInputStreamSupervisor;
+};
+
+void tTimestampSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) {
+  if (code != 1001) return tKernelSupervisor::answer(code, request, reply, status);
+  std::optional<i64> time;
+  u64 ticks = 0;
+  for (const tKernelSupervisor* other : host->supervisors) {
+    if (other->getDevice() != getDevice()) continue;
+    if (dynamic_cast<const tSubsystemSupervisor*>(other) && other->getStartTime()) time = other->getStartTime();
+    if (const auto* trigger = dynamic_cast<const tTimeTriggerSupervisor*>(other)) ticks = std::max(ticks, trigger->getTicks());
+  }
+  if (time && ticks > 0) time = static_cast<i64>(ticks * getMarked("period"));
+  if (!time) status.setCode(kNotStarted, kComponent);
+  for (int i = 0; i < 2; ++i) reply.writeI64(time.value_or(0), status);
+}
+
+class tInputDMASupervisor : public tInputStreamSupervisor {
+ public:
+  using tInputStreamSupervisor::tInputStreamSupervisor;
+
+ protected:
+  const tKernelSupervisor* findSource() const override {  // whose settings name this stream
+    const auto source = std::ranges::find_if(host->supervisors, [this](const auto* other) { return other->namesStream(getID()); });
+    return source == host->supervisors.end() ? nullptr : *source;
+  }
+  u64 getSampleCount() const override {
+    return get(nKVPUQDR100::kDMAContinuous) != 0 ? UINT64_MAX : static_cast<u64>(get(nKVPUQDR100::kDMASamplesPerChannel));
+  }
+  i32 getOverflowStatus() const override {
+    const i64 code = get(nKVPUQDR100::kDMAOverflowStatus);
+    return code != 0 ? static_cast<i32>(code) : kSamplesLost;
+  }
+
+ private:
+  i64 get(nKVPUQDR100::tDMAParameter parameter) const {
+    const auto* settings = getSettings<nKVPUQDR100::tDMATransferSettings>();
+    return settings ? settings->get(parameter) : 0;
+  }
+};
+
+// The bytes of a digital primitive: a port, a reader of one, or several readers one behind the other. With the host locked.
+void readLines(tSimulatedHost& host, u32 primitiveID, std::span<u8> bytes) {
+  const auto found = std::ranges::find(host.supervisors, primitiveID, &tKernelSupervisor::getID);
+  if (found == host.supervisors.end()) return;
+  u32 mask = kAllOnes;
+  if (const auto* port = (*found)->getSettings<nKVJWR110::tImmedDigSettings>()) {
+    const u32 lines = host.chassis[port->identifier.device.value].lines[port->identifier.index.value];
+    mask = port->lineMask;
+    for (std::size_t i = 0; i < bytes.size(); ++i) bytes[i] = i < 4 ? static_cast<u8>(lines >> 8 * i) : 0;
+  } else if (const auto* reader = (*found)->getSettings<nKVJWR100::tImmedDigStreamSettings>()) {
+    readLines(host, reader->immediatePrimitiveID, bytes);
+    mask = reader->lineMask;
+  } else if (const auto* combined = (*found)->getSettings<nKVJWR100::tSplittingCombiningSettings>()) {
+    for (const auto& stream : combined->streams) {
+      const std::size_t size = std::min<std::size_t>(stream.byteCount, bytes.size());
+      readLines(host, stream.primitiveID, bytes.first(size));
+      bytes = bytes.subspan(size);
+    }
+    return;
+  }
+  for (std::size_t i = 0; i < std::min<std::size_t>(bytes.size(), 4); ++i) bytes[i] &= static_cast<u8>(mask >> 8 * i);
+}
+
+class tDigitalInputSupervisor : public tKernelSupervisor, public nKVQYRL100::iInputStreamPrimitiveSupervisor, public nKVQYRL100::iInputStream {
+ public:
+  using tKernelSupervisor::tKernelSupervisor;
+  nKVQYRL100::iInputStream* getInputStream(tStatus2& status) override { return status.isFatal() ? nullptr : this; }
+  u64 read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) override {
+    const std::lock_guard lock(host->mutex);
+    const auto* settings = getSettings<nKVJWR100::tDigStreamSettings>();
+    if (status.isFatal() || !settings) return 0;
+    std::memset(frames, 0, frameSize * frameCount);
+    for (u64 i = 0; i < frameCount; ++i) readLines(*host, settings->readerPrimitiveID, {static_cast<u8*>(frames) + i * frameSize, frameSize});
+    return frameCount;
+  }
+};
+
+class tOutputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iOutputStreamPrimitiveSupervisor, public nKVQYRL100::iOutputStream {
+ public:
+  using tKernelSupervisor::tKernelSupervisor;
+  nKVQYRL100::iOutputStream* getOutputStream(tStatus2& status) override { return status.isFatal() ? nullptr : this; }
+  void write(u32, u32, const tVector<u16>& codes, u32, tStatus2& status) override {
+    if (status.isFatal()) return;
+    const std::lock_guard lock(host->mutex);
+    host->writtenCodes.insert(host->writtenCodes.end(), codes.begin(), codes.end());
+    host->writtenCodes.checkAllocation(status);
+  }
+};
+
+template <class S>
+class tDispatcherSupervisor : public tKernelSupervisor {  // the far end of a proxy; S: the settings of both
+ public:
+  using tKernelSupervisor::tKernelSupervisor;
+  void connect(nKVWAJ100::iSupervisorLookup& lookup, tStatus2& status) override {
+    const S* settings = getSettings<S>();
+    if (!settings) status.setCode(kStatusNoInterface, kComponent);
+    if (status.isFatal()) return;
+    auto* peer =
+        nKVVUX100::objectCast<nKVQYRL100::iOutputStreamPrimitiveSupervisor>(lookup.getPrimitiveSupervisor(settings->peerPrimitiveID, status), status);
+    if (peer) nKVQYRL100::offerOutputStream(settings->streamName, peer->getOutputStream(status), status);
+  }
+  void disconnect(tStatus2& status) override {
+    if (const S* settings = getSettings<S>()) nKVQYRL100::offerOutputStream(settings->streamName, nullptr, status);
+  }
+};
+
+using tMake = nKVWAJ100::iPrimitiveSupervisor* (*)(std::shared_ptr<tSimulatedHost> host, const tNString& className, i32& status);
+template <class T>
+nKVWAJ100::iPrimitiveSupervisor* make(std::shared_ptr<tSimulatedHost> host, const tNString& className, i32& status) {
+  return newObject<T>(status, std::move(host), className);
+}
+struct tSupervisorKind {
+  std::string_view className;
+  tMake make;
+};
+constexpr tSupervisorKind kKinds[] = {
+    {"nKVOVR100::tBRXCartridgeEEPROMSupervisor", &make<tEEPROMSupervisor>},
+    {"nKVOVR100::tBRXCartridgeTEDSSupervisor", &make<tTEDSSupervisor>},
+    {"nKVOVR100::tOrvelChannelLEDControllerSupervisor", &make<tLEDSupervisor>},
+    {"nKVOVR100::tKernelModeTimeTriggerCoordinatorSupervisor", &make<tTimeCoordinatorSupervisor>},
+    {"nKVOVR100::tChassisCorratTimeTriggerSupervisor", &make<tTimeTriggerSupervisor>},
+    {"nKVOVR100::tChassisCorratTimestampSupervisor", &make<tTimestampSupervisor>},
+    {"nKVOVR100::tPardoxAISubsystemSupervisor", &make<tSubsystemSupervisor>},
+    {"nKVOVR100::tAOImmedTransferSupervisor", &make<tOutputStreamSupervisor>},
+    {"nKVPUQDR100::tInputDMATransferSupervisor", &make<tInputDMASupervisor>},
+    {"nKVPUQDR100::tOutputDMATransferSupervisor", &make<tOutputStreamSupervisor>},
+    {nKVJWR100::kDigInputStreamSupName, &make<tDigitalInputSupervisor>},
+    {"nKVPUQRL100::tOutputStreamDispatcherPrimitiveSupervisor", &make<tDispatcherSupervisor<nKVPUQRL100::tUserKernelProxyPrimitiveSettings>>},
+    {"nKVQYRL100::tOutputStreamNetworkDispatcherPrimitiveSupervisor", &make<tDispatcherSupervisor<nKVQYRL100::tNetworkProxyPrimitiveSettings>>}};
+}
+
+nKVWAJ100::iPrimitiveSupervisor* tSimulatedHost::createSupervisor(const tNString& className, tStatus2& status) {
+  const auto* kind = std::ranges::find(kKinds, className.view(), &tSupervisorKind::className);
+  return (kind == std::end(kKinds) ? &make<tKernelSupervisor> : kind->make)(shared_from_this(), className, status);
+}
+}

@@ -1,0 +1,105 @@
+#include "tKernelSupervisor.h"
+
+#include <algorithm>
+
+#include "kvgufu/clock.h"
+
+namespace nHostTest {
+using nKVWAJ100::iPrimitiveSettings;
+namespace {
+constexpr u32 kOutputDivisor = 257, kInputDivisor = 0x696E7075, kFilterRoutes = 1937007432;
+// clang-format off
+constexpr tRequestForm kCommonRequests[] = {
+    {1}, {2}, {3}, {4}, {4100}, {4101}, {4106}, {256}, {kOutputDivisor, 4}, {kInputDivisor, 4}, {259}, {260}, {261}, {262}, {282, 16}, {420}, {421},
+    {422, 4, 0, 4}, {430}, {431}, {432}, {433}, {434}, {435}, {436}, {437}, {440}, {450}, {451}, {460}, {461}, {462}, {463}, {470}, {471}, {472},
+    {473}, {474}, {475}, {476}, {490}, {491}, {703, 8, 4, 4}, {720, 4}, {723, 4}, {724, 4}, {726, 4}, {727, 8}, {740, 1}, {743}, {747}, {748, 4},
+    {749, 4}, {750, 4}, {1000}, {1001, 4}, {1100}, {1200}, {1300, 8}, {1400, 4}, {1401, 5}, {1402, 4}, {1403, 12}, {4105, 2}, {4107}, {4108}, {4109},
+    {4110}, {4111}, {kFilterRoutes, 4, 0, 8}};
+// clang-format on
+
+constexpr std::string_view kLibraryNamespace = "nKVOVR100::";
+
+const tWireForm* findWireForm(const tNString& className) {  // null: a class without one
+  const std::string_view name = className;
+  if (!name.starts_with(kLibraryNamespace)) return nullptr;
+  const auto* found = std::ranges::find(kWireForms, name.substr(kLibraryNamespace.size()), &tWireForm::name);
+  return found == std::end(kWireForms) ? nullptr : found;
+}
+
+tVector<u8> copyBytes(const tBlock* block) {
+  return block ? tVector<u8>(block->getBufferPtr(), block->getBufferPtr() + block->getSize()) : tVector<u8>();
+}
+}
+
+tKernelSupervisor::tKernelSupervisor(std::shared_ptr<tSimulatedHost> host, const tNString& className) : host(std::move(host)), className(className) {
+  const std::lock_guard lock(this->host->mutex);
+  this->host->supervisors.push_back(this);
+}
+tKernelSupervisor::~tKernelSupervisor() {
+  const std::lock_guard lock(host->mutex);
+  std::erase(host->supervisors, this);
+}
+
+void tKernelSupervisor::updateSettings(const iPrimitiveSettings& newSettings, tStatus2& status) {
+  nKVVUX100::tTypedStream stream;
+  newSettings.writeExternal(stream, status);
+  const tWireForm* form = findWireForm(newSettings.getClass(status).getName());
+  tWireFields newFields;
+  if (form && !status.isFatal() && !matchWireForm(form->form, stream.getValues(), &newFields)) status.setCode(kStatusUnexpected, kComponent);
+  std::shared_ptr<const iPrimitiveSettings> copy(nKVVUX100::objectCast<const iPrimitiveSettings>(newSettings.clone(status), status));
+  if (status.isFatal()) return;
+
+  const std::lock_guard lock(host->mutex);
+  settings = copy;
+  fields = std::move(newFields);
+  id = copy->getRuntimePrimitiveID(status);
+  for (const auto& identifier : fields.identifiers)
+    if (device = identifier.device.value; !device.isNull()) break;
+}
+
+void tKernelSupervisor::control(u32 code, tBlock* request, tBlock* reply, tStatus2& status) {
+  if (status.isFatal()) return;
+  tStatus2 result;
+  if (request) request->rewind();
+  if (reply) reply->clear();
+  tSimulatedHost::checkReachable(device, result);
+  checkRequest({getOwnRequests(), kCommonRequests}, code, request, result);
+  {
+    const std::lock_guard lock(host->mutex);
+    host->perform(className, code, request, reply, result, [&](tBlock& sent, tBlock& answered) { answer(code, sent, answered, result); });
+  }
+  recordRequest({tGUID(), className, id, code, copyBytes(request), copyBytes(reply), result.getCode()});
+  status.merge(result);
+}
+
+void tKernelSupervisor::answer(u32 code, tBlock&, tBlock& reply, tStatus2& status) {
+  switch (code) {
+    case nKVWAJ100::kControlPreStart:
+      hasStarted = hasStopped = false;
+      break;
+    case nKVWAJ100::kControlStart: {
+      const tJZTimeAbsolute now = tGUFSysInfo::getTime();
+      startTime = (now.seconds - kSecondsFrom1904To1970) * 1000000000 + nanosecondsOf(now);
+      hasStarted = true;
+      hasStopped = false;
+      ++startCount;
+      break;
+    }
+    case nKVWAJ100::kControlStop:
+      hasStopped = true;
+      break;
+    case kOutputDivisor:
+    case kInputDivisor:
+      reply.writeU32(isRunning(), status);
+  }
+}
+
+u64 tKernelSupervisor::getMarked(const char* name, u64 otherwise) const {
+  const auto found = fields.marked.find(name);
+  return found == fields.marked.end() || found->second.empty() ? otherwise : found->second[0];
+}
+bool tKernelSupervisor::namesStream(u32 streamID) const {
+  const auto found = fields.marked.find("stream");
+  return found != fields.marked.end() && std::ranges::find(found->second, streamID) != found->second.end();
+}
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include <optional>
+
+#include "kernel/wireForms.h"
+#include "tSimulatedHost.h"
+
+namespace nHostTest {
+class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all settings and codes; others add what they answer
+ public:
+  tKernelSupervisor(std::shared_ptr<tSimulatedHost> host, const tNString& className);
+  ~tKernelSupervisor() override;
+  void initialize(const nKVWAJ100::iPrimitiveSettings& newSettings, nKVVUX100::tObject*, tStatus2& status) override {
+    updateSettings(newSettings, status);
+  }
+  void updateSettings(const nKVWAJ100::iPrimitiveSettings& newSettings, tStatus2& status) override;
+  void control(u32 code, tBlock* request, tBlock* reply, tStatus2& status) override;
+
+  // For others, with the host locked.
+  u32 getID() const { return id; }
+  const tGUID& getDevice() const { return device; }
+  bool isRunning() const { return hasStarted && !hasStopped; }
+  u32 getStartCount() const { return startCount; }
+  std::optional<i64> getStartTime() const { return hasStarted ? std::optional(startTime) : std::nullopt; }  // ns since 1970
+  u64 getMarked(const char* name, u64 otherwise = 0) const;
+  bool namesStream(u32 streamID) const;
+  template <class T>
+  const T* getSettings() const {
+    return dynamic_cast<const T*>(settings.get());
+  }  // null: of another class
+
+ protected:
+  virtual std::span<const tRequestForm> getOwnRequests() const { return {}; }
+  virtual void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status);  // with the host locked
+
+  const std::shared_ptr<tSimulatedHost> host;
+
+ private:
+  const tNString className;
+  std::shared_ptr<const nKVWAJ100::iPrimitiveSettings> settings;
+  tWireFields fields;
+  u32 id = kAllOnes;
+  tGUID device;
+  bool hasStarted = false, hasStopped = false;
+  u32 startCount = 0;
+  i64 startTime = 0;
+};
+}

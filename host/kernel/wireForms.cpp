@@ -1,0 +1,97 @@
+#include "kernel/wireForms.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+
+using nKVVUX100::tTypedValue;
+
+namespace nHostTest {
+namespace {
+constexpr std::string_view kTypes[] = {"text", "wide", "u8", "i8", "u16", "i16", "u32", "i32", "u64", "i64", "f32", "f64"};  // of tTypedValue
+static_assert(std::size(kTypes) == std::variant_size_v<tTypedValue>);
+
+class tFormMatcher {
+ public:
+  tFormMatcher(const tVector<tTypedValue>& values, tWireFields* fields) : values(values), fields(fields) {}
+  bool isAtEnd() const { return position == values.size(); }
+
+  bool matchSequence(std::string_view form) {
+    for (std::string_view item = takeItem(form); !item.empty(); item = takeItem(form))
+      if (!matchItem(item)) return false;
+    return true;
+  }
+
+ private:
+  static std::string_view takeItem(std::string_view& form) {  // up to the next blank outside of brackets
+    form.remove_prefix(std::min(form.find_first_not_of(' '), form.size()));
+    std::size_t length = 0;
+    for (i32 depth = 0; length < form.size() && (depth > 0 || form[length] != ' '); ++length)
+      depth += std::strchr("([", form[length]) ? 1 : std::strchr(")]", form[length]) ? -1 : 0;
+    const std::string_view item = form.substr(0, length);
+    form.remove_prefix(length);
+    return item;
+  }
+
+  bool matchItem(std::string_view item) {
+    std::string_view mark;
+    if (const std::size_t colon = item.substr(0, item.find_first_of("([")).find(':'); colon != item.npos) {
+      mark = item.substr(0, colon);
+      item.remove_prefix(colon + 1);
+    }
+    u32 count = 1;
+    const char* atom = std::from_chars(item.data(), item.data() + item.size(), count).ptr;
+    item.remove_prefix(static_cast<std::size_t>(atom - item.data()));
+    const std::string_view inner = item.substr(1, item.size() - 2);
+    for (; count > 0; --count)
+      if (!(item[0] == '(' ? matchSequence(inner) : item[0] == '[' ? matchList(inner) : matchName(item, mark))) return false;
+    return true;
+  }
+
+  bool matchList(std::string_view element) {
+    const u32* count = isAtEnd() ? nullptr : std::get_if<u32>(&values[position]);
+    if (!count) return false;
+    ++position;
+    for (u32 i = 0; i < *count; ++i)
+      if (!matchSequence(element)) return false;
+    return true;
+  }
+
+  bool matchName(std::string_view name, std::string_view mark) {
+    const auto record = std::ranges::find(kWireRecords, name, &tWireForm::name);
+    if (record != std::end(kWireRecords)) {
+      const std::size_t start = position;
+      if (!matchSequence(record->form)) return false;
+      if (fields && name == "ID") keepIdentifier(start);
+      return true;
+    }
+    if (isAtEnd() || kTypes[values[position].index()] != name) return false;
+    if (fields && !mark.empty()) std::visit([&](const auto& value) { keepMarked(mark, value); }, values[position]);
+    ++position;
+    return true;
+  }
+
+  void keepIdentifier(std::size_t start) {
+    nKVVUX100::tTypedStream stream(
+        tVector<tTypedValue>(values.begin() + static_cast<std::ptrdiff_t>(start), values.begin() + static_cast<std::ptrdiff_t>(position)));
+    nKVWAJ100::tGeneralIdentifier identifier;
+    i32 own = 0;  // the values have just been matched
+    identifier.readExternal(stream, own);
+    fields->identifiers.push_back(identifier);
+  }
+  template <class T>
+  void keepMarked(std::string_view mark, const T& value) {
+    if constexpr (std::is_integral_v<T>) fields->marked[std::string(mark)].push_back(static_cast<u64>(value));
+  }
+
+  const tVector<tTypedValue>& values;
+  tWireFields* fields;
+  std::size_t position = 0;
+};
+}
+
+bool matchWireForm(const char* form, const tVector<tTypedValue>& values, tWireFields* fields) {
+  tFormMatcher matcher(values, fields);
+  return matcher.matchSequence(form) && matcher.isAtEnd();
+}
+}
