@@ -1,0 +1,16 @@
+# Each source in examples/ is a program, and so is the one that README.md shows. All use the library as a host does.
+set(readme ${PROJECT_SOURCE_DIR}/README.md)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${readme})
+file(READ ${readme} text)
+string(REGEX MATCH "```cpp\n([^`]+)```" text "${text}")
+file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/readme.cpp CONTENT "${CMAKE_MATCH_1}" @ONLY)
+
+file(GLOB examples CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/examples/*.cpp)
+foreach(source ${examples} ${PROJECT_BINARY_DIR}/readme.cpp)
+  get_filename_component(name ${source} NAME_WE)
+  add_executable(${name} ${source})
+  target_link_libraries(${name} PRIVATE kvovru kernel)
+  target_include_directories(${name} PRIVATE $<TARGET_PROPERTY:foundation,INTERFACE_INCLUDE_DIRECTORIES>)
+  add_test(NAME ${name} COMMAND ${name})
+  set_tests_properties(${name} PROPERTIES LABELS examples TIMEOUT 300)
+endforeach()
