@@ -6,7 +6,8 @@ struct tTimebaseRecord {  // rates in Hz
   f64 rate = 0, alternativeRate = 0;
   std::span<const u32> divisors;                 // one for each timebase made from it
   std::span<const char16_t* const> names;        // of these timebases
-  std::span<const char16_t* const> masterNames;  // the same for master timebases; empty: none
+  u32 masterTimebase = 0;                        // 0: none
+  std::span<const char16_t* const> masterNames;  // in step with the divisors
   f64 auxiliaryRate = 0;                         // 0: none
   bool hasReferenceClock = false;                // a delta-sigma module follows one
   const char* expert = "nKVOVX100::tFixedFreqTimebaseSubExpert";

@@ -60,7 +60,7 @@ struct tOutputRecord {
 // Counters of a module
 struct tCounterRecord {
   u32 counterCount = 0;  // 0: counters of the chassis count the module's lines
-  u32 programValue = 0;  // for the module's program
+  u32 resolution = 0;    // bits
   u32 sampleWidth = 0;   // bytes
   f64 timebaseRate = 0;  // Hz
   u32 sampleClockDivisor = 0;

@@ -100,6 +100,7 @@ constexpr tConstantFormat kOutputConstants{.gainType = 2, .offsetType = 2, .gain
 constexpr const char *kSources[] = {"PFI0", "PFI2", "PFI4", "PFI6"}, *kGates[] = {"PFI1", "PFI3", "PFI5", "PFI7"};
 constexpr tCounterRecord makeCounterRecord(f64 timebaseRate, const char* timingExpert) {
   return {.counterCount = 4,
+          .resolution = 32,
           .sampleWidth = 8,
           .timebaseRate = timebaseRate,
           .sampleClockDivisor = 80,
