@@ -1,7 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <fstream>
-
 #include "kernel/tSimulatedHardware.h"
 #include "kernel/wireForms.h"
 #include "kvgufu/clock.h"
@@ -15,10 +13,10 @@ using nKVVUX100::tGUID;
 using nKVVUX100::tTypedValue;
 using tBlock = nKVWAJ100::tFixedSizeControlParameterBlock;
 
-namespace nKVOVR100 {  // settings that write what a test tells
-struct tToldSettings : nKVWAJ100::tPrimitiveSettings {
+namespace {
+struct tToldSettings : nKVWAJ100::tPrimitiveSettings {  // written as a test tells
   tVector<tTypedValue> values;
-  nKVVUX100::iCloneable* clone(i32& status) const override { return newObject<std::decay_t<decltype(*this)>>(status, *this); }
+  nKVVUX100::iCloneable* clone(i32& status) const override { return newObject<tToldSettings>(status, *this); }
   void writeExternal(nKVVUX100::iObjectWriter& writer, i32& status) const override {
     auto& stream = dynamic_cast<nKVVUX100::tValueWriter&>(writer);
     for (const tTypedValue& value : values) stream.writeValue(value, status);
@@ -28,39 +26,178 @@ struct tToldSettings : nKVWAJ100::tPrimitiveSettings {
 }
 
 namespace {
-struct tDeviceFixture : testing::Test {
-  tStatus2 status;
-  tSimulatedHardware hardware;
-  const tConfiguredDevice dev = hardware.addDevice(u"Dev1", 0x7941);
-  nKVWAJ110::iRuntime* runtime = nKVWAJ110::tRuntimeFactory::createRuntime("", status);
-  ~tDeviceFixture() override { nKVWAJ110::tRuntimeFactory::destroyRuntime(runtime, status); }
-
-  // A primitive with settings registered as the given class.
-  u32 add(const char* settingsClass, const char* supervisor, const tVector<tTypedValue>& values) {
-    const nKVVUX100::tClassImplementation named(settingsClass, &nKVVUX100::createAbstractInstance, &nKVVUX100::destroyInstance,
-                                                nKVVUX100::typeTokenOf<nKVOVR100::tToldSettings>());
-    nKVOVR100::tToldSettings settings;
-    settings.values = values;
-    return add(settings, supervisor);
+struct kernelSupervisors : testing::Test {
+  ~kernelSupervisors() override {
+    nKVWAJ110::tRuntimeFactory::destroyRuntime(runtime, status);
+    EXPECT_EQ(status, 0);
   }
+
   u32 add(nKVWAJ100::iPrimitiveSettings& settings, const char* supervisor) {
     const u32 id = runtime->createRuntimePrimitiveID(status);
-    ids.push_back(id);
     settings.setRuntimePrimitiveID(id, status);
     auto* changes = nKVWAJ100::tRuntimeSpecificationChangeListFactory::createChangeList(status);
     changes->addPrimitiveSettings(settings, supervisor, {2, 0}, status);
     runtime->applyChangeList(changes, status);
     nKVWAJ100::tRuntimeSpecificationChangeListFactory::destroyChangeList(changes, status);
+    runtime->releaseRuntimePrimitiveID(id, status);
     return id;
   }
-  tVector<tTypedValue> identify(const tGUID& device, const char* kind) {
-    return {device.getWord(0), device.getWord(1), device.getWord(2), device.getWord(3), tNString(kind), i32{0}};
+  // With settings of the library's class that are written as these values.
+  u32 add(const char* settingsClass, const char* supervisor, const tVector<tTypedValue>& values) {
+    const nKVVUX100::tClassImplementation named(settingsClass, &nKVVUX100::createAbstractInstance, &nKVVUX100::destroyInstance,
+                                                nKVVUX100::typeTokenOf<tToldSettings>());
+    tToldSettings settings;
+    settings.values = values;
+    return add(settings, supervisor);
+  }
+  static tVector<tTypedValue> join(const tVector<tTypedValue>& before, const tGUID& device, const tVector<tTypedValue>& behind) {
+    tVector<tTypedValue> values = before;
+    for (u32 i = 0; i < 4; ++i) values.push_back(device.getWord(i));
+    values.push_back(tNString("kind"));
+    values.push_back(i32{0});
+    values.insert(values.end(), behind.begin(), behind.end());
+    return values;
   }
   void send(u32 id, u32 code, std::initializer_list<u32> words = {}, tBlock* reply = nullptr) {
     tBlock request(static_cast<u32>(4 * words.size()), status);
     for (const u32 word : words) request.writeU32(word, status);
     runtime->performControlOperation({id, code}, &request, reply, status);
   }
-  tVector<u32> ids;
+  u32 ask(u32 id, u32 code, std::initializer_list<u32> words = {}) {
+    tBlock reply(4, status);
+    send(id, code, words, &reply);
+    return reply.readU32(status);
+  }
+  i32 takeStatus() {
+    const i32 code = status;
+    status.clear();
+    return code;
+  }
+
+  tStatus2 status;
+  tSimulatedHardware hardware;
+  const tConfiguredDevice dev = hardware.addDevice(u"Dev1", 0x7941);
+  nKVWAJ110::iRuntime* runtime = nKVWAJ110::tRuntimeFactory::createRuntime("", status);
 };
+
+TEST_F(kernelSupervisors, checkSettingsAndRequests) {
+  const u32 id = add("nKVOVR100::tBrindleBatchSettings", "nKVOVR100::tBrindleBatchSupervisor", {u32{1}});
+  tRecorder recorder;
+  send(id, 490);
+  EXPECT_EQ(recorder.listRequests(), "tBrindleBatchSupervisor 490");
+  EXPECT_EQ(takeStatus(), 0);
+  send(id, 490, {1});
+  EXPECT_EQ(takeStatus(), -50150);
+  send(id, 703, {0, 2, 5});  // tells of two elements, brings one
+  EXPECT_EQ(takeStatus(), -50150);
+  send(id, 491234);
+  EXPECT_EQ(takeStatus(), -50256);
+  hardware.setReply("nKVOVR100::tBrindleBatchSupervisor", 472, 1u);
+  EXPECT_EQ(ask(id, 472), 1u);
+  add("nKVOVR100::tBrindleBatchSettings", "nKVOVR100::tBrindleBatchSupervisor", {i32{1}});
+  EXPECT_EQ(takeStatus(), -50150);
+}
+
+TEST_F(kernelSupervisors, keepTheMemoriesOfAModule) {
+  const u32 eeprom = add("nKVOVR100::tEEPROMSettings", "nKVOVR100::tBRXCartridgeEEPROMSupervisor", join({}, dev.banks[0], {u32{0}}));
+  EXPECT_EQ(ask(eeprom, 266, {4, 4}), 0x40790000u);  // the product number, most significant byte first
+  send(eeprom, 264, {1020, 4, 0x01020304});
+  EXPECT_EQ(ask(eeprom, 268, {1020, 1, 4}), 0x01020304u);
+  EXPECT_EQ(hardware.getModule(dev.banks[0]).eeprom.back(), 1);
+  EXPECT_EQ(takeStatus(), 0);
+  send(eeprom, 266, {1021, 4});
+  EXPECT_EQ(takeStatus(), -50013);
+
+  const u32 teds =
+      add("nKVOVR100::tTEDSSettings", "nKVOVR100::tBRXCartridgeTEDSSupervisor", join({u32{0}, u32{0}, u32{0}, u32{0}}, dev.banks[0], {}));
+  send(teds, 414, {127, 1, 2});
+  EXPECT_EQ(ask(teds, 410, {1020, 4, 0}), 2u);
+  send(teds, 414, {128, 1, 2});
+  EXPECT_EQ(takeStatus(), -50013);
+
+  const u32 leds =
+      add("nKVOVR100::tOrvelChannelLEDSettings", "nKVOVR100::tOrvelChannelLEDControllerSupervisor", join({}, dev.banks[0], {u32{0}, i32{0}}));
+  send(leds, 1501, {5});
+  EXPECT_EQ(ask(leds, 1500), 5u);
+  getNetworkChassis(dev.device).slots[0] = 0;
+  send(leds, 1502);
+  EXPECT_EQ(takeStatus(), -200324);
+}
+
+TEST_F(kernelSupervisors, giveSamplesOfTheSubsystemThatNamesTheStream) {
+  nKVPUQDR100::tDMATransferSettings transfer;
+  transfer.values[nKVPUQDR100::kDMASamplesPerChannel] = 5;
+  transfer.values[nKVPUQDR100::kDMAOverflowStatus] = -200010;
+  const u32 stream = add(transfer, "nKVPUQDR100::tInputDMATransferSupervisor");
+  const u32 subsystem = add("nKVOVR100::tQRT5InputDMATransferSettings", "nKVOVR100::tPardoxAISubsystemSupervisor",
+                            join({i32{0}, u32{0}, stream, u32{0}}, dev.device, {u32{0}, u32{0}}));
+  auto* supervisor = nKVVUX100::objectCast<nKVQYRL100::iInputStreamPrimitiveSupervisor>(runtime->getPrimitiveSupervisor(stream, status), status);
+  nKVQYRL100::iInputStream* input = supervisor->getInputStream(status);
+  u32 frames[8] = {};
+  EXPECT_EQ(input->read(frames, 4, 8, 0, status), 0u);  // not started
+  for (int run = 0; run < 2; ++run) {
+    send(subsystem, 2);
+    EXPECT_EQ(input->read(frames, 4, 2, 0, status), 2u);
+    EXPECT_EQ(input->read(frames, 4, 8, 0, status), 3u);
+    EXPECT_EQ(frames[2], 4u);
+    EXPECT_EQ(input->read(frames, 4, 8, 0, status), 0u);
+  }
+  hardware.getChassis(dev.device).hasLostSamples = true;
+  input->read(frames, 4, 1, 0, status);
+  EXPECT_EQ(takeStatus(), -200010);
+}
+
+TEST_F(kernelSupervisors, readPortsOneBehindTheOther) {
+  hardware.getChassis(dev.device).lines = {{0, 0xFF}, {1, 0x1234}};
+  nKVJWR100::tSplittingCombiningSettings combined;
+  for (const i32 port : {0, 1}) {
+    nKVJWR110::tImmedDigSettings immediate;
+    immediate.identifier = nKVWAJ100::tGeneralIdentifier(dev.device, nKVJWR100::kImmedDigPrimName, port, status);
+    immediate.lineMask = 0xFFFFF;
+    nKVJWR100::tImmedDigStreamSettings reader;
+    reader.immediatePrimitiveID = add(immediate, nKVJWR100::kImmedDigPrimName);
+    reader.lineMask = port == 0 ? 0x0F : 0xFF0F;
+    combined.streams.push_back({add(reader, nKVJWR100::kImmedDigReaderSupName), port == 0 ? 1u : 2u});
+  }
+  nKVJWR100::tDigStreamSettings settings;
+  settings.readerPrimitiveID = add(combined, nKVJWR100::kDigCombiningReaderSupName);
+  const u32 id = add(settings, nKVJWR100::kDigInputStreamSupName);
+  auto* supervisor = nKVVUX100::objectCast<nKVQYRL100::iInputStreamPrimitiveSupervisor>(runtime->getPrimitiveSupervisor(id, status), status);
+  u8 frames[6];
+  EXPECT_EQ(supervisor->getInputStream(status)->read(frames, 3, 2, 0, status), 2u);
+  EXPECT_THAT(frames, testing::ElementsAre(0x0F, 0x04, 0x12, 0x0F, 0x04, 0x12));
+}
+
+TEST_F(kernelSupervisors, tellWhenTheDeviceStarted) {
+  const tManualClock clock({0, kSecondsFrom1904To1970 + 7});
+  const u32 timestamp =
+      add("nKVOVR100::tChassisCorratTimestampSettings", "nKVOVR100::tChassisCorratTimestampSupervisor", join({u64{0}}, dev.device, {u32{100}}));
+  const u32 subsystem = add("nKVOVR100::tQRT5InputDMATransferSettings", "nKVOVR100::tPardoxAISubsystemSupervisor",
+                            join({i32{0}, u32{0}, u32{0}, u32{0}}, dev.device, {u32{0}, u32{0}}));
+  tBlock times(16, status);
+  send(timestamp, 1001, {1000}, &times);
+  EXPECT_EQ(takeStatus(), -209844);
+  send(subsystem, 2);
+  send(timestamp, 1001, {1000}, &times);
+  EXPECT_EQ(times.readI64(status), 7000000000);
+
+  const u32 coordinator = add("nKVOVR100::tEmptySettings", "nKVOVR100::tKernelModeTimeTriggerCoordinatorSupervisor", {});
+  send(coordinator, 1300, {80000000, 0});
+  add("nKVOVR100::tChassisCorratTimeTriggerSettings", "nKVOVR100::tChassisCorratTimeTriggerSupervisor",
+      join({u64{0}}, dev.device, {u32{0}, u32{0}, u32{0}, u32{0}, coordinator}));
+  send(timestamp, 1001, {1000}, &times);
+  EXPECT_EQ(times.readI64(status), 8000000000);
+}
+
+TEST(wireForms, matchTypedValuesOnly) {
+  const tTypedValue one = u32{1}, text = tNString("a");
+  EXPECT_TRUE(matchWireForm("mark:2u32 [u32 text] (u32)", {one, one, one, one, text, one}));
+  tWireFields fields;
+  EXPECT_TRUE(matchWireForm("mark:u32 ID", {u32{9}, one, one, one, one, text, i32{3}}, &fields));
+  EXPECT_EQ(fields.marked["mark"], tVector<u64>{9});
+  EXPECT_EQ(fields.identifiers[0].index.value, 3);
+  EXPECT_FALSE(matchWireForm("u32", {i32{1}}));
+  EXPECT_FALSE(matchWireForm("u32", {one, one}));
+  EXPECT_FALSE(matchWireForm("[u32]", {u32{kAllOnes}, one}));  // a count that the values don't hold
+}
 }
