@@ -6,9 +6,9 @@
 namespace nHostTest {
 namespace {
 struct tCalibrationData {
-  u32 productNumber, pairCount, size;
+  u32 productNumber, pairCount, constantSize, size;
 };
-constexpr tCalibrationData kCalibrationData[] = {{0x7940, 10, 66}, {0x7942, 48, 288}, {0x7944, 4, 24}};
+constexpr tCalibrationData kCalibrationData[] = {{0x7940, 10, 3, 66}, {0x7942, 48, 4, 384}, {0x7944, 4, 4, 32}};
 
 u16 addToCRC16(u16 checksum, std::span<const u8> bytes) {
   for (const u8 byte : bytes)
@@ -49,8 +49,9 @@ tVector<u8> makeEEPROMImage(u32 productNumber) {
     put(calibration + 13, addToCRC16(0xFFFF, area(calibration, 13)));
     const u32 constants = calibration + 15;
     for (u32 i = 0; i < data->pairCount; ++i) {
-      put(constants + 6 * i, 8388608, 3);      // offset
-      put(constants + 6 * i + 3, 5592405, 3);  // gain
+      const u32 offset = constants + 2 * i * data->constantSize, gain = offset + data->constantSize;
+      put(offset, 8388608, data->constantSize);
+      put(gain, 5592405, data->constantSize);
     }
     image[constants + data->size] = getCRC8(area(constants, data->size));
   }

@@ -107,7 +107,7 @@ TEST(eepromImage, hasTheChecksumsOfItsProduct) {
     u32 product, dataSize;
     u8 dataChecksum;
     u16 headerChecksum, checksum;
-  } cases[] = {{0x7940, 66, 0x6C, 0x0186, 0x84FD}, {0x7942, 288, 0xFC, 0xD983, 0xD07D}, {0x7944, 24, 0x21, 0x5D83, 0x608A}};
+  } cases[] = {{0x7940, 66, 0x6C, 0x0186, 0x84FD}, {0x7942, 384, 0xA5, 0x1989, 0x24CF}, {0x7944, 32, 0x81, 0x4D80, 0xB773}};
   for (const auto& [product, dataSize, dataChecksum, headerChecksum, checksum] : cases) {
     const tVector<u8> image = makeEEPROMImage(product);
     const auto wordAt = [&](u32 address) { return image[address] << 8 | image[address + 1]; };
