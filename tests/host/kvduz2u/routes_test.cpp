@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <thread>
 #include "kvduz/iTerminalUtilities.h"
 #include "kvduz/tTerminalOperationSpecifier.h"
 #include "kvwaj/hostTest.h"
@@ -187,4 +188,33 @@ TEST_F(tRouteTest, ExportsToWhereTheSignalIs) {
   operation.compile(status);
   EXPECT_FALSE(operation.expectsCommitControlOperation(status));
   EXPECT_EQ(status, 0);
+}
+
+TEST_F(tRouteTest, ServesSeveralThreads) {
+  std::vector<std::thread> threads;
+  for (u32 i = 0; i < 4; ++i) {
+    threads.emplace_back([i] {
+      tStatus2 own;
+      const tCIWString name = formatWide("Thread%u", i);
+      nHostTest::addConfiguredDevice(name, 0x7941);
+      tManager manager;
+      manager.runtime = nKVWAJ110::tRuntimeFactory::createRuntime("", own);
+      manager.changes = nKVWAJ100::tRuntimeSpecificationChangeListFactory::createChangeList(own);
+      for (u32 line = 0; line < 20; ++line) {
+        tRouteSpecifier route;
+        route.initialize(&manager, own);
+        route.setSource(u"/" + name + formatWide("/PFI%u", line), own);
+        route.setDestination(u"/Dev1/ai/StartTrigger", own);
+        route.compile(own);
+        manager.apply(own);
+        manager.perform(route.getCommitControlOperation(own), own);
+        route.release(own);
+      }
+      nKVWAJ100::tRuntimeSpecificationChangeListFactory::destroyChangeList(manager.changes, own);
+      nKVWAJ110::tRuntimeFactory::destroyRuntime(manager.runtime, own);
+      EXPECT_EQ(own, 0);
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(nHostTest::takeCompiledRoutes().size(), 80u);
 }

@@ -84,6 +84,24 @@ class tKernel : public nHostTest::iKernelDriver {
   void controlDevice(const nKVVUX100::tGUID&, u32, tFixedSizeControlParameterBlock*, tFixedSizeControlParameterBlock*, tStatus2&) override {}
 };
 
+// Runs a whole runtime of its own while its own one is being reserved.
+class tNestingSupervisor : public iPrimitiveSupervisor {
+ public:
+  void initialize(const iPrimitiveSettings&, nKVVUX100::tObject*, tStatus2&) override {}
+  void updateSettings(const iPrimitiveSettings&, tStatus2&) override {}
+  void control(u32, tFixedSizeControlParameterBlock*, tFixedSizeControlParameterBlock*, tStatus2&) override {}
+  void reserve(tStatus2& status) override {
+    iRuntime* inner = tRuntimeFactory::createRuntime("", status);
+    auto* changes = tRuntimeSpecificationChangeListFactory::createChangeList(status);
+    changes->addPrimitiveSettings(tGainSettings(), "tWitness", {1, 0}, status);
+    inner->applyChangeList(changes, status);
+    inner->reserve(status);
+    status.setCode(-200983, "test");
+    tRuntimeSpecificationChangeListFactory::destroyChangeList(changes, status);
+    tRuntimeFactory::destroyRuntime(inner, status);  // whatever the status holds
+  }
+};
+
 struct tRuntimeTest : testing::Test {
   tRuntimeTest() {
     events.clear();
@@ -114,6 +132,7 @@ struct tRuntimeTest : testing::Test {
 };
 }
 KV_REGISTER_CLASS(tWitness);
+KV_REGISTER_CLASS(tNestingSupervisor);
 
 TEST_F(tRuntimeTest, BringsSettingsAndSupervisorTogether) {
   nHostTest::tRecorder recorder;
@@ -244,4 +263,14 @@ TEST_F(tRuntimeTest, KeepsNothingThatHadNoMemory) {
   runtime->applyChangeList(changes, status);
   EXPECT_EQ(takeCode(), 0);
   EXPECT_TRUE(events.empty());
+}
+
+TEST_F(tRuntimeTest, LetsSupervisorsRunRuntimes) {
+  const nHostTest::tRecorder recorder;
+  add(1, "tNestingSupervisor", 1);
+  runtime->applyChangeList(changes, status);
+  runtime->reserve(status);
+  EXPECT_EQ(takeCode(), -200983);
+  EXPECT_THAT(events, ElementsAre("initialize 1", "connect 1", "prepare 1", "reserve 1", "unreserve 1", "unprepare 1", "disconnect 1", "delete 1"));
+  EXPECT_EQ(nHostTest::getRuntimeCount(), 1u);
 }
