@@ -153,10 +153,12 @@ class tAttribute : public tAttributeBase {
   }
 
   void exportUserDesiredValue(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override {
-    if (state != kStateUser) return;
+    if (state == kStateUser) exportRequestedValue(writer, status);
+  }
+  void exportRequestedValue(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {  // as if the user had set it
     checkAllocation(status);
     writer.writeU32(id, status);
-    writer.writeU32(state, status);
+    writer.writeU32(kStateUser, status);
     writer.writeU16(1, status);
     writeAttributeValue(writer, requested, status);
   }

@@ -251,9 +251,10 @@ TEST(attributes, ofSeveralLinesAreExportedAsOneWhenAlike) {
   tTypedStream untouched, alike, different;
   tMultiAttributePersister<u32>::exportUserDesiredValues(lines, untouched, status);
   EXPECT_TRUE(untouched.getValues().empty());
-  first.setAndCommit(kStateUser, 0, status);
+  second.setAndCommit(kStateUser, 0, status);
   tMultiAttributePersister<u32>::exportUserDesiredValues(lines, alike, status);
   EXPECT_EQ(alike.getValues().size(), 4u);
+  EXPECT_EQ(first.getState(), kStateConstructed);  // exporting changes nothing
   second.setAndCommit(kStateUser, 1, status);
   tMultiAttributePersister<u32>::exportUserDesiredValues(lines, different, status);
   EXPECT_EQ(different.getValues(),
