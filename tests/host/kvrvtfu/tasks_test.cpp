@@ -12,6 +12,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <thread>
 
 // A small library: a chassis with one bank of two inputs, whose experts tell what the host asks of them.
 namespace nTaskTest100 {
@@ -376,8 +377,12 @@ TEST_F(tTasks, EndTheWaitForAContinuousTask) {
   tStatus2 late;
   done->waitUntilDone(0.5, late);
   EXPECT_EQ(late, -50150);
-  task->abort(status);
-  done->waitUntilDone(0.5, status);
+  std::thread other([task] {
+    tStatus2 own;
+    task->abort(own);
+  });
+  done->waitUntilDone(-1.0, status);
+  other.join();
 }
 
 TEST_F(tTasks, JoinDevicesByAStrategy) {
