@@ -2,6 +2,9 @@
 find_package(GTest REQUIRED)
 
 file(GLOB world_files CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/world/*.cpp)
+set(world_tests ${world_files})
+list(FILTER world_tests INCLUDE REGEX "_test\\.cpp$")
+list(FILTER world_files EXCLUDE REGEX "_test\\.cpp$")
 if(world_files)
   add_library(world STATIC ${world_files})
 else()
@@ -30,6 +33,11 @@ foreach(library ${libraries})
     kv_test(${library} NEEDS ${library} FILES ${files})
   endif()
 endforeach()
+
+if(world_tests)
+  kv_test(world NEEDS kvovru_open world FILES ${world_tests})
+  target_include_directories(world_test PRIVATE $<TARGET_PROPERTY:entry_points,INTERFACE_INCLUDE_DIRECTORIES>)
+endif()
 
 get_property(tested GLOBAL PROPERTY kv_tested)
 foreach(subsystem ${tested})

@@ -53,6 +53,9 @@ tSimulatedHardware::~tSimulatedHardware() {
 tConfiguredDevice tSimulatedHardware::addDevice(const tCIWString& name, u32 productNumber, bool isSimulated) {
   return state->attach(addConfiguredDevice(name, productNumber, isSimulated));
 }
+tConfiguredDevice tSimulatedHardware::addChassis(const tCIWString& name, u32 productNumber, const tVector<u32>& modules) {
+  return state->attach(addConfiguredChassis(name, productNumber, modules));
+}
 
 void tSimulatedHardware::open(tStatus2& status) {
   for (const tGUID& device : state->devices) openDriver(device, status);

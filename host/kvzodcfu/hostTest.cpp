@@ -20,12 +20,12 @@ constexpr tClassRow kClasses[] = {
     {0x7940, kBankSupplier, kBankMapper, u"nOvq_SZEB_AI::tTopography"}, {0x7941, kDeviceSupplier, nullptr, u"nOrvel_AI::tTopography", 0x7940, 1},
     {0x7942, kBankSupplier, kBankMapper, u"nOvq_DSA_AI::tTopography"},  {0x7943, kDeviceSupplier, nullptr, u"nOrvel_AI::tTopography", 0x7942, 2},
     {0x7944, kBankSupplier, kBankMapper, u"nOvq_DSA_AI::tTopography"},  {0x7945, kDeviceSupplier, nullptr, u"nOrvel_AI::tTopography", 0x7944, 2}};
-constexpr tClassRow kOtherClass{};
+constexpr tClassRow kOtherClass{}, kOtherChassis{0, kDeviceSupplier, nullptr, u"nOrvel_AI::tTopography"},
+    kOtherModule{0, kBankSupplier, kBankMapper, u"nOvq_DSA_AI::tTopography"};
 
-const tClassRow& findClass(u32 productNumber) {
-  for (const tClassRow& row : kClasses)
-    if (row.productNumber == productNumber) return row;
-  return kOtherClass;
+const tClassRow& findClass(u32 productNumber, const tClassRow& otherwise) {
+  const auto* row = std::ranges::find(kClasses, productNumber, &tClassRow::productNumber);
+  return row == std::end(kClasses) ? otherwise : *row;
 }
 
 // Builders can't report; a test sees what is missing.
@@ -35,12 +35,11 @@ void add(const tStoredObject& object) {
   edit.addObject(object, own);
   edit.save();
 }
-}
 
-tGUID getDeviceClass(u32 productNumber) {
+tGUID makeClass(u32 productNumber, const tClassRow& otherwise) {
   const tGUID classID = tJZGUID{productNumber, 0x4B56, 0x4F44, {0x43, 0x4C, 0x41, 0x53, 0x53}};
   if (tObjectTable::getInstance().find(classID)) return classID;
-  const tClassRow& row = findClass(productNumber);
+  const tClassRow& row = findClass(productNumber, otherwise);
   tStoredObject object{.guid = classID, .values = {{kClassProductNumber, i64{productNumber}}, {kClassSynchronizationSource, i64{0}}}};
   if (row.supplier) object.values[kClassSupplier] = tWString(row.supplier);
   if (row.mapper) object.values[kClassMapper] = tWString(row.mapper);
@@ -48,8 +47,16 @@ tGUID getDeviceClass(u32 productNumber) {
   add(object);
   return classID;
 }
+}
+
+tGUID getDeviceClass(u32 productNumber) { return makeClass(productNumber, kOtherClass); }
 
 tConfiguredDevice addConfiguredDevice(const tCIWString& name, u32 productNumber, bool isSimulated) {
+  const tClassRow& row = findClass(productNumber, kOtherClass);
+  return addConfiguredChassis(name, productNumber, tVector<u32>(row.bankCount, row.bankNumber), isSimulated);
+}
+
+tConfiguredDevice addConfiguredChassis(const tCIWString& name, u32 productNumber, const tVector<u32>& modules, bool isSimulated) {
   const tObjectTable& table = tObjectTable::getInstance();
   const std::lock_guard guard(tObjectTable::getInstance().getLock());
   tVector<tGUID> objects;
@@ -61,7 +68,7 @@ tConfiguredDevice addConfiguredDevice(const tCIWString& name, u32 productNumber,
   const tGUID network = tGUID::createNew(0);
   add({.guid = network, .values = {{kPropertyChildKind, i64{15947}}, {kPropertyIPv4Address, formatWide("10.0.%u.%u", number / 256, number % 256)}}});
   add({.guid = result.device,
-       .classID = getDeviceClass(productNumber),
+       .classID = makeClass(productNumber, kOtherChassis),
        .storageClass = kStorageClassDevice,
        .name = name,
        .interfaces = {kSyncCapability},
@@ -75,11 +82,10 @@ tConfiguredDevice addConfiguredDevice(const tCIWString& name, u32 productNumber,
                   {kPropertyNetworkChildren, tVector<tGUID>{network}}}});
   addDeviceNode(result.device.getValue());
 
-  const tClassRow& row = findClass(productNumber);
-  for (u32 slot = 1; slot <= row.bankCount; ++slot) {
+  for (u32 slot = 1; slot <= modules.size(); ++slot) {
     result.banks.push_back(tGUID::createNew(0));
     add({.guid = result.banks.back(),
-         .classID = getDeviceClass(row.bankNumber),
+         .classID = makeClass(modules[slot - 1], kOtherModule),
          .parent = result.device,
          .storageClass = kStorageClassModule,
          .name = name + formatWide("Bank%u", slot),

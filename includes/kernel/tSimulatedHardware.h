@@ -33,6 +33,7 @@ class tSimulatedHardware {  // the whole host with its devices while it exists, 
   // A network device (0x7941, 0x7943, 0x7945) with its banks: configured, on the network, with valid EEPROMs.
   // `isSimulated`: the device tells the library that it is a simulated one.
   tConfiguredDevice addDevice(const tCIWString& name, u32 productNumber, bool isSimulated = false);
+  tConfiguredDevice addChassis(const tCIWString& name, u32 productNumber, const tVector<u32>& modules);  // with any products
   void open(nKVJOXT100::tStatus2& status);   // initializers and driver clients of the library, device by device, the chassis first
   void close(nKVJOXT100::tStatus2& status);  // the way back; the destructor does it as well
 

@@ -8,6 +8,8 @@ struct tConfiguredDevice {
 };
 // A network device of the family, 0x7941, 0x7943 or 0x7945, with its banks, "<name>Bank1" and so on.
 tConfiguredDevice addConfiguredDevice(const tCIWString& name, u32 productNumber, bool isSimulated = false);
+// A chassis with other modules, in its slots from 1 on. Classes of unknown products are made like those of the family.
+tConfiguredDevice addConfiguredChassis(const tCIWString& name, u32 productNumber, const tVector<u32>& modules, bool isSimulated = false);
 nKVVUX100::tGUID getDeviceClass(u32 productNumber);  // its class in the table; made when it is new
 nKVVUX100::tGUID addAccessory(u32 productNumber, const nKVVUX100::tGUID& device, u32 connector = 0);
 void setStoredValue(const nKVVUX100::tGUID& object, u32 id, const nKVZODCF100::tStoredValue& value);  // saved at once
