@@ -1,0 +1,41 @@
+#pragma once
+#include "kvviq/iChannelExpert.h"
+#include "kvviq/iDeviceExpert.h"
+#include "names.h"
+
+namespace nKVHARLEK_1_0 {
+// Whoever has attributes answers here.
+inline iAttribute* queryAttribute(iAttributeProvider& expert, u32 id, tStatus2& status) { return expert.getAttributePtr(id, status); }
+inline iAttribute* queryAttribute(iTimingExpert& expert, u32 id, tStatus2& status) { return expert.queryTimingAttributePtr(id, status); }
+inline iAttribute* queryAttribute(iChannelExpert& expert, u32 id, tStatus2& status) { return expert.queryChannelAttributePtr(id, status); }
+inline iAttribute* queryAttribute(nKVVIQ200::iDeviceExpertAccessor& expert, u32 id, tStatus2& status) {
+  return expert.queryDeviceAttributePtr(id, status);
+}
+
+template <class E, class K>
+tAttribute<tValueOf<K>>* needAttribute(E& expert, tAttributeKey<K> key, tStatus2& status) {  // none: -89000
+  return nKVVIQ200::castToAttribute<tValueOf<K>>(status.isFatal() ? nullptr : queryAttribute(expert, key, status), status);
+}
+template <class E, class K>
+tAttribute<tValueOf<K>>* attributeOf(E& expert, tAttributeKey<K> key, tStatus2& status) {  // null: it has none
+  iAttribute* attribute = status.isFatal() ? nullptr : queryAttribute(expert, key, status);
+  return attribute ? nKVVIQ200::castToAttribute<tValueOf<K>>(attribute, status) : nullptr;
+}
+
+// The value as it is now: refreshed, then coerced.
+template <class E, class K>
+tValueOf<K> readValue(E& expert, tAttributeKey<K> key, tStatus2& status) {
+  auto* attribute = needAttribute(expert, key, status);
+  return attribute ? attribute->getValue(status) : tValueOf<K>();
+}
+
+// As an expert's value, not the user's.
+template <class T>
+void pushValue(tAttribute<T>& attribute, const std::type_identity_t<T>& value, tStatus2& status) {
+  attribute.setAndCommit(nKVVIQ200::kStateExpert, value, status);
+}
+template <class E, class K>
+void offerValue(E& expert, tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value, tStatus2& status) {  // if it has it
+  if (auto* attribute = attributeOf(expert, key, status)) pushValue(*attribute, value, status);
+}
+}

@@ -1,0 +1,42 @@
+#include "tZEBAttributeMap.h"
+
+namespace nKVHARLEK_1_0 {
+void tZEBAttributeMap::initialize(nKVVIQ200::iAttributeOwner* newOwner, const iAttributeHash& newKeys, tStatus2& status) {
+  if (status.isFatal()) return;
+  tVector<nKVVIQ200::tAttributeBase*> newAttributes(newKeys.getKeys().size());
+  newAttributes.checkAllocation(status);
+  if (status.isFatal()) return;
+  attributes = std::move(newAttributes);
+  keys = &newKeys;
+  owner = newOwner;
+}
+
+void tZEBAttributeMap::place(nKVVIQ200::tAttributeBase& attribute, tStatus2& status) {
+  if (status.isFatal()) return;
+  attribute.setOwner(owner);
+  const u32 place = keys ? keys->lookup(attribute.getID()) : kAllOnes;
+  if (place == kAllOnes || attributes[place])
+    attribute.setStatusAndDescription(kStatusUnexpected, status);
+  else
+    attributes[place] = &attribute;
+}
+
+iAttribute* tZEBAttributeMap::getAttributePtr(u32 id, tStatus2& status) {
+  if (status.isFatal() || !keys) return nullptr;
+  const u32 place = keys->lookup(id);
+  return place == kAllOnes ? nullptr : attributes[place];
+}
+
+void tZEBAttributeMap::exportAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {
+  for (const auto* attribute : attributes) {
+    if (status.isFatal()) return;
+    if (attribute) attribute->exportUserDesiredValue(writer, status);
+  }
+}
+
+void tZEBAttributeMap::markAllCompiled(tStatus2& status) {
+  if (status.isFatal()) return;
+  for (auto* attribute : attributes)
+    if (attribute) attribute->setVerified(true);
+}
+}
