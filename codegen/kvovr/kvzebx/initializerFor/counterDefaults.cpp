@@ -1,9 +1,10 @@
 #include "counterDefaults.h"
 #include "commonDefaults.h"
+#include "lookups.h"
 
 namespace nKVHARLEK_1_0 {
 namespace {
-constexpr u32 kCounterCount = 8;
+constexpr u32 kCounterCount = 8;        // names in each table
 constexpr f64 kAlmostZero = 2.23e-308;  // keeps a rate positive
 constexpr const auto& kFlags = kOneOf<1u, 0>;
 constexpr const auto& kTimes = kOneOf<kSeconds, kTicks, kCustom>;
@@ -341,13 +342,6 @@ constexpr tCounterMode kOutputPulseModes[] = {
     {kTerminal<kPulseOutputTerminal, kOutputs>, kOutputTimes},
     {kTerminal<kPulseOutputTerminal, kOutputs>, kOutputFrequency},
 };
-
-void setTerminal(tAttributeKey<tCIWString> key, const char* name, iAttributeProvider& channel, tStatus2& status) {
-  tCIWString terminal;
-  for (; *name; ++name) terminal.push_back(static_cast<u8>(*name));
-  terminal.checkAllocation(status);
-  if (auto* attribute = nKVVIQ200::findAttribute(channel, key, status)) attribute->setAllValues(terminal, status);
-}
 }
 
 constexpr tCounterDefaults kTessikCounters{kDevice, kTessikTiming, kChannel};
@@ -367,18 +361,19 @@ constexpr tCounterMeasurement kOutputPulseDefaults{kOutput, kOutputPulseModes};
 void applyDefaults(const tCounterMeasurement& measurement, tCounterChoice choice, const nKVQRT5X100::tCounterNames& names,
                    iAttributeProvider& channel, tStatus2& status) {
   applyDefaults(measurement.common, channel, status);
-  if (choice.mode - 1 >= measurement.modes.size() || choice.counter >= kCounterCount) status.setCode(kStatusUnexpected, "kvovru");
+  if (choice.mode - 1 >= measurement.modes.size()) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return;
   const tCounterMode& mode = measurement.modes[choice.mode - 1];
   for (const tCounterTerminal& terminal : mode.terminals)
-    setTerminal(terminal.key, names.counterTerminals[terminal.names][choice.counter], channel, status);
+    setStringAttributeFromNameTable(choice.counter, terminal.key, {names.counterTerminals[terminal.names], kCounterCount}, channel, status);
   applyDefaults(mode.defaults, channel, status);
 }
 
 void applyFrequencyOutputChannelDefaults(const nKVQRT5X100::tFrequencyOutput* output, iAttributeProvider& channel, tStatus2& status) {
   if (!output || !output->terminalName) status.setCode(kStatusNullReference, "kvovru");
+  if (status.isFatal()) return;
   applyDefaults(kFrequencyOutputChannel, channel, status);
-  if (!status.isFatal()) setTerminal(kPulseOutputTerminal, output->terminalName, channel, status);
+  setStringAttributeFromNameTable(0, kPulseOutputTerminal, {&output->terminalName, 1}, channel, status);
 }
 
 void applyFrequencyOutputTimingDefaults(const nKVQRT5X100::tFrequencyOutput* output, iAttributeProvider& timing, tStatus2& status) {
