@@ -1,5 +1,6 @@
 #include "kvpuqdr/tDMATransferSettings.h"
 #include "kvpuqrl/tUserKernelProxyPrimitiveSettings.h"
+#include "kvqyrl/tOutputStreamProxySupervisor.h"
 #include "kvvux/tClass.h"
 
 using nKVVUX100::iCloneable, nKVVUX100::iObjectReader, nKVVUX100::iObjectWriter;
@@ -59,6 +60,9 @@ void tUserKernelProxyPrimitiveSettings::readExternal(iObjectReader& reader, i32&
   streamName = reader.readString(status);
   tPrimitiveSettings::readExternal(reader, status);
 }
+
+using tOutputStreamProxyPrimitiveSupervisor = nKVQYRL100::tOutputStreamProxySupervisor<tUserKernelProxyPrimitiveSettings>;
 }
 KV_REGISTER_CLASS(nKVPUQDR100::tDMATransferSettings);
 KV_REGISTER_CLASS(nKVPUQRL100::tUserKernelProxyPrimitiveSettings);
+KV_REGISTER_CLASS(nKVPUQRL100::tOutputStreamProxyPrimitiveSupervisor);

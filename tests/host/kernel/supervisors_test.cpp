@@ -5,6 +5,7 @@
 #include "kvgufu/clock.h"
 #include "kvjwr/digitalSettings.h"
 #include "kvpuqdr/tDMATransferSettings.h"
+#include "kvpuqrl/tUserKernelProxyPrimitiveSettings.h"
 #include "kvqyrl/streams.h"
 
 using namespace nHostTest;
@@ -145,6 +146,24 @@ TEST_F(kernelSupervisors, giveSamplesOfTheSubsystemThatNamesTheStream) {
   hardware.getChassis(dev.device).hasLostSamples = true;
   input->read(frames, 4, 1, 0, status);
   EXPECT_EQ(takeStatus(), -200010);
+}
+
+TEST_F(kernelSupervisors, takeWhatIsWrittenToAProxy) {
+  using tSettings = nKVPUQRL100::tUserKernelProxyPrimitiveSettings;
+  const tVector<tTypedValue> words{u32{0}, u32{0}, u32{0}, u32{0}, u32{0}, tNString(), u32{0}};
+  tSettings dispatcher, proxy;
+  dispatcher.streamName = proxy.streamName = "outputs";
+  dispatcher.peerPrimitiveID = add("nKVOVR100::tAOImmedTransferSettings", "nKVOVR100::tAOImmedTransferSupervisor", words);
+  add(dispatcher, tSettings::getOutputStreamDispatcherPrimitiveSupervisorClassName());
+  const u32 id = add(proxy, tSettings::getOutputStreamProxyPrimitiveSupervisorClassName());
+  auto* supervisor = nKVVUX100::objectCast<nKVQYRL100::iOutputStreamPrimitiveSupervisor>(runtime->getPrimitiveSupervisor(id, status), status);
+  runtime->reserve(status);
+  supervisor->getOutputStream(status)->write(1, 0, {7, 8}, 0, status);
+  EXPECT_THAT(hardware.takeWrittenCodes(), testing::ElementsAre(7, 8));
+  runtime->unreserve(status);
+  EXPECT_EQ(status, 0);
+  supervisor->getOutputStream(status)->write(1, 0, {9}, 0, status);
+  EXPECT_EQ(takeStatus(), -50150);
 }
 
 TEST_F(kernelSupervisors, readPortsOneBehindTheOther) {
