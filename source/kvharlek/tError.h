@@ -37,8 +37,8 @@ class tError {  // an error with its report items; an earlier error in the statu
     return pair(attribute.getID(), attribute.getRequestedValue(), propertyUsage, valueUsage);
   }
   template <class T>
-  tError& conflicting(const tAttribute<T>& attribute) {  // coerced value
-    return pair(attribute.getID(), attribute.getCoercedValue(), kUsageProperty, kUsageConflictingValue);
+  tError& conflicting(const tAttribute<T>& attribute, u32 valueUsage = kUsageConflictingValue) {  // coerced value
+    return pair(attribute.getID(), attribute.getCoercedValue(), kUsageProperty, valueUsage);
   }
   tError& newline() {
     description.addNewline(itemStatus);

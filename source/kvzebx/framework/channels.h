@@ -1,0 +1,71 @@
+#pragma once
+#include "errorCodes.h"
+#include "tError.h"
+#include <algorithm>
+#include <memory>
+
+namespace nKVHARLEK_1_0 {
+template <class T>
+class tShared {  // a value that all channels of a scan have in common
+ public:
+  explicit tShared(i32 code = kErrorValuesDiffer) : code(code) {}
+  // The first channel sets it, another value later is an error. Coerced values, unless told otherwise.
+  void take(tAttribute<T>& attribute, tStatus2& status) { take(attribute, attribute.getValue(status), status); }
+  void take(tAttribute<T>& attribute, const std::type_identity_t<T>& newValue, tStatus2& status) {
+    if (status.isFatal()) return;
+    if (!value) value = newValue;
+    if (*value == newValue) return;
+    attribute.invokeRetrievalStrategy(status);
+    tError(code).conflicting(attribute, kUsageValue).raise(status);
+  }
+  std::optional<T> value;
+
+ private:
+  i32 code;
+};
+
+template <class T>
+class tChannelList {  // owns channel experts in scan order
+ public:
+  T* add(std::unique_ptr<T> channel, const tCIWString& name, tStatus2& status) {  // null: an error, and the channel is gone
+    if (status.isFatal()) return nullptr;
+    const std::size_t count = channels.size();
+    names.push_back(name);
+    channels.push_back(std::move(channel));
+    names.checkAllocation(status);
+    channels.checkAllocation(status);
+    if (!status.isFatal()) return channels.back().get();
+    names.resize(count);
+    channels.resize(count);
+    names.clearAllocationFailed();
+    channels.clearAllocationFailed();
+    return nullptr;
+  }
+  T* find(const tCIWString& name) const {  // null: none
+    const std::size_t place = placeOf(name);
+    return place < channels.size() ? channels[place].get() : nullptr;
+  }
+  void remove(const tCIWString& name) {
+    const std::size_t place = placeOf(name);
+    if (place == channels.size()) return;
+    const std::unique_ptr<T> leaving = std::move(channels[place]);  // goes last: its destructor may come back here
+    names.erase(names.begin() + place);
+    channels.erase(channels.begin() + place);
+  }
+  std::span<const std::unique_ptr<T>> getAll() const { return {channels.data(), channels.size()}; }
+  template <class tKey>
+  void sort(const tKey& keyOf) {  // changes the scan order; equal keys keep theirs
+    for (std::size_t i = 1; i < channels.size(); ++i)
+      for (std::size_t place = i; place > 0 && keyOf(*channels[place]) < keyOf(*channels[place - 1]); --place) {
+        std::swap(names[place], names[place - 1]);
+        std::swap(channels[place], channels[place - 1]);
+      }
+  }
+
+ private:
+  std::size_t placeOf(const tCIWString& name) const { return std::find(names.begin(), names.end(), name) - names.begin(); }
+
+  tVector<tCIWString> names;
+  tVector<std::unique_ptr<T>> channels;
+};
+}

@@ -1,0 +1,97 @@
+#pragma once
+#include "kvviq/iChannelExpert.h"
+#include "kvviq/iDeviceExpert.h"
+#include "tDeviceIdentity.h"
+
+namespace nKVHARLEK_1_0 {
+struct tRouteEnds;
+}
+
+// By these faces experts know those that stand above them. Casts and queries find them; none can be created by name.
+namespace nKVOVX100 {
+class iCapsProvider : public virtual tObject {  // device experts, module timing experts
+ public:
+  virtual const tProductDescriptor* getCaps() const = 0;
+};
+
+// Timing experts.
+class iSyncStrategyTaskInfoProvider : public virtual tObject {  // of a chassis, for strategies
+ public:
+  virtual iTaskFacade* getPrimitiveSettingsManager(tStatus2& status) = 0;
+  virtual const tProductDescriptor* getProductDescriptor(tStatus2& status) = 0;
+};
+class iBRXChassisInputTimingExpert : public virtual iTimingExpert {  // for transfers
+ public:
+  virtual u64 getTransferBlockSize(tStatus2& status) = 0;  // samples
+  virtual bool isContinuous(tStatus2& status) = 0;
+  virtual u32 getTimingEngine(tStatus2& status) = 0;
+  virtual u32 getSegment(tStatus2& status) = 0;
+};
+class iBRXCartridgeAITimingExpert : public virtual iTimingExpert {  // of modules with analog or counter inputs, for the chassis
+ public:
+  virtual void updateTimebaseDivisor(tStatus2& status) = 0;  // after the chassis changed the timebase
+  virtual void updateFromChannels(tStatus2& status) = 0;
+  virtual void compile(tStatus2& status) = 0;
+  virtual u32 getSlotIndex() const = 0;  // from 0
+};
+class iTimingExpertWithQueryInterface : public virtual iTimingExpert {
+ public:
+  virtual tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) = 0;  // null: not offered
+};
+struct tModuleAcquisition {  // what a chassis has decided for the memory of its modules
+  u32 triggerCount = 0, pretriggerSamples = 0;
+  u64 samplesPerChannel = 0;
+  f64 triggerWindow = -1.0, retriggerWindow = -1.0;  // s; -1: none
+  std::optional<f64> sampleRate = {};
+};
+class iModuleAcquisitionProvider : public virtual tObject {  // chassis timing experts
+ public:
+  virtual tModuleAcquisition getModuleAcquisition(tStatus2& status) = 0;
+};
+
+// Device experts.
+class iBRXChassisInputDeviceExpert : public virtual nKVVIQ200::iDeviceExpert {
+ public:
+  virtual u32 getChannelSlotMask(tStatus2& status) = 0;  // bit 0: slot 1
+};
+
+// Channel experts.
+struct tChannelScaling {
+  const tScaledDecimalRange* range = nullptr;  // the module's, as selected for the channel
+  nKVVIQ200::iChannelExpertScaler* scaler = nullptr;
+  std::optional<f64> minimum = {}, maximum = {};  // coerced
+};
+class iBRXAIChannelQueries : public virtual iChannelExpert {  // a module's analog input channel, for triggers, calibration storage and the chassis
+ public:
+  virtual const tCIWString& getName() const = 0;
+  virtual bool lacksFirstChannelCapability() const = 0;
+  virtual tChannelScaling getScaling(tStatus2& status) = 0;
+  virtual u32 getMultiplexerSelect(tStatus2& status) = 0;
+};
+class iModuleChannels {
+ public:
+  virtual ~iModuleChannels() = default;
+  virtual tVector<iBRXAIChannelQueries*> getChannels() const = 0;  // in scan order
+};
+
+// The calibration constants of a module, made by the class name in its product's record.
+class iCalibrationDataRetriever : public virtual tObject {
+ public:
+  virtual void initialize(const IkojObjectEZPtr& module, const tProductDescriptor* product, tStatus2& status) = 0;
+  virtual void loadCalibrationData(tStatus2& status) = 0;
+  virtual void getScalingCoefficients(tVector<f64>& coefficients, iChannelExpert& channel, tStatus2& status) = 0;  // appended, lowest power first
+};
+class iHardwareCalibrationDataRetriever : public virtual iCalibrationDataRetriever {
+ public:
+  virtual void getHardwareCalibrationConstants(tVector<i32>& constants, iChannelExpert& channel, tStatus2& status) = 0;  // offset and gain as stored
+};
+
+class iBRXChassisTriggerSubExpert {  // one way to make a trigger of a chassis; its owner makes the route
+ public:
+  virtual ~iBRXChassisTriggerSubExpert() = default;
+  virtual void prepare(tStatus2& status) = 0;
+  virtual void compile(tRouteEnds& route, tStatus2& status) = 0;  // fills in where the signal comes from
+  virtual void release(tStatus2&) {}
+  virtual void addControlOperations(u32 /*code*/, tControlOperationAdder&, tStatus2&) const {}  // 1, 4100, 2, 4101, 4
+};
+}
