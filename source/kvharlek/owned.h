@@ -1,4 +1,5 @@
 #pragma once
+#include "kvduz/iTerminalUtilities.h"
 #include "names.h"
 
 namespace nKVHARLEK_1_0 {
@@ -29,6 +30,14 @@ class tHandle<tRelease> {  // owns what a host factory gave, gives it back there
  private:
   T* object;
 };
+
+using tTerminals = tHandle<&nKVDUZ220::tTerminalUtilitiesFactory::destroyTerminalUtilities>;
+inline tTerminals openTerminals(iSettingsHost* host, tStatus2& status) {  // of the machine that `host` stands for; null: -89000
+  tWString hostName;
+  if (!host) status.setCode(kStatusNoInterface, "kvovru");
+  if (status.isFatal()) return tTerminals();
+  return tTerminals(nKVDUZ220::tTerminalUtilitiesFactory::createTerminalUtilities(host->isRemote(status), host->getHostName(hostName), status));
+}
 
 template <class T>
 class tNamedInstance {  // an object made by class name, kept while the name stays, in whatever letter case

@@ -27,6 +27,23 @@ class tStorageAccess {
 using tStorageReader = tStorageAccess<const nKVQY100::tStorageSessionReaderWithLock>;
 using tStorageWriter = tStorageAccess<nKVQY100::tStorageSessionWriterWithLock>;  // what is not saved is taken back
 
+// A property of a stored object by its `IkojObject::get...`; without an object -50004.
+template <class T>
+T getStorageProperty(const IkojObjectEZPtr& object, i32 (IkojObject::*get)(u32, T&), u32 propertyID, tStatus2& status) {
+  T value{};
+  if (!object) status.setCode(kStatusNullReference, "kvovru");
+  if (status.isFatal()) return value;
+  status.setCode(statusFromResult(((*object).*get)(propertyID, value)), "kvovru");
+  if constexpr (tHasAllocationFlag<T>) value.checkAllocation(status);
+  return value;
+}
+inline u32 getStorageObjectU32(const IkojObjectEZPtr& object, u32 propertyID, tStatus2& status) {
+  return getStorageProperty(object, &IkojObject::getU32, propertyID, status);
+}
+inline tVector<IkojObjectEZPtr> getStorageObjectList(const IkojObjectEZPtr& object, u32 propertyID, tStatus2& status) {
+  return getStorageProperty(object, &IkojObject::getObjectList, propertyID, status);
+}
+
 // Not in the product table: null and -223747.
 const tProductDescriptor* readProduct(const tGUID& device, const tStorageReader& storage, tStatus2& status);
 

@@ -50,6 +50,22 @@ TEST_F(tDeviceIdentityTest, refusesWhatCannotBe) {
   EXPECT_EQ(own.getCode(), kErrorProductNotInTable);
 }
 
+TEST_F(tDeviceIdentityTest, readsStoredPropertiesAndTellsWhatFailed) {
+  const IkojObjectEZPtr object = nHostTest::openStorageObject(dev.device);
+  EXPECT_EQ(getStorageObjectU32(object, nKVZODCF100::kPropertyProductNumber, status), 0x7945u);
+  EXPECT_TRUE(getStorageObjectList(object, nKVZODCF100::kPropertySensors, status).empty());
+  EXPECT_EQ(status.getCode(), 0);
+
+  for (const auto& [result, code] : {std::pair{kResultStorageGone, i32{kStatusStorageGone}}, std::pair{-7, -7}}) {
+    nHostTest::failStorage(dev.device, nKVZODCF100::kPropertyProductNumber, result);
+    tStatus2 own;
+    EXPECT_EQ(getStorageObjectU32(object, nKVZODCF100::kPropertyProductNumber, own), 0u);
+    EXPECT_EQ(own.getCode(), code);
+  }
+  getStorageObjectList(nullptr, nKVZODCF100::kPropertySensors, status);
+  EXPECT_EQ(status.getCode(), kStatusNullReference);
+}
+
 TEST_F(tDeviceIdentityTest, takesBackWhatIsNotSaved) {
   const auto write = [&](bool isSaved) {
     const tStorageWriter storage(u"", status);
