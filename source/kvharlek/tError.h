@@ -76,7 +76,7 @@ class tError {  // an error with its report items; an earlier error in the statu
 
 void addNameToError(u32 usage, const nKVJOXT100::iReportable& name, tStatus2& status);  // unless it names a channel or device already
 
-// T: tCIWString, a channel's name, or tGUID, a device. Errors raised while it exists tell the name.
+// T: tCIWString, a channel's name, or tGUID, a device, or none yet. Errors raised while it exists tell the name.
 template <class T>
 class tNamingScope {
  public:
@@ -85,9 +85,9 @@ class tNamingScope {
   ~tNamingScope() {
     if (hadError || !status.isFatal()) return;
     i32 own = 0;  // without memory the error stays as it is
-    if constexpr (std::is_same_v<T, tGUID>)
-      addNameToError(kUsageDevice, nKVJOXT100::tGUIDReportable(name), status);
-    else
+    if constexpr (std::is_same_v<T, tGUID>) {
+      if (!name.isNull()) addNameToError(kUsageDevice, nKVJOXT100::tGUIDReportable(name), status);
+    } else
       addNameToError(kUsageChannelName, nKVJOXT100::tIntrinsicTypeReportable<tWString>(name, own), status);
   }
   tNamingScope(const tNamingScope&) = delete;

@@ -94,4 +94,18 @@ class iBRXChassisTriggerSubExpert {  // one way to make a trigger of a chassis; 
   virtual void release(tStatus2&) {}
   virtual void addControlOperations(u32 /*code*/, tControlOperationAdder&, tStatus2&) const {}  // 1, 4100, 2, 4101, 4
 };
+
+// What an expert offers; null without an error: nothing of this kind.
+template <class T, class E>
+T* queryInterface(E& expert, tStatus2& status) {  // E: a device expert, or a timing expert that can be asked
+  return objectCast<T>(expert.queryExpertInterface(nKVVUX100::classOf<T>(), status));
+}
+template <class T>
+T* queryChainToParent(iChannelExpert* channel, tStatus2& status) {  // of the channel's expert or one above it; null: asks nobody
+  return channel ? objectCast<T>(channel->queryChannelExpertInterfaceChainToParent(nKVVUX100::classOf<T>(), status)) : nullptr;
+}
+template <class T>
+T* queryChainToChild(iChannelExpert* channel, tStatus2& status) {
+  return channel ? objectCast<T>(channel->queryChannelExpertInterfaceChainToChild(nKVVUX100::classOf<T>(), status)) : nullptr;
+}
 }

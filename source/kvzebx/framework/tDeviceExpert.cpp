@@ -1,0 +1,43 @@
+#include "tDeviceExpert.h"
+
+namespace nKVHARLEK_1_0 {
+void tDeviceExpert::initialize(iTaskFacade* newTask, IkojObjectEZPtr device, tStatus2& status) {
+  if (status.isFatal()) return;
+  task = newTask;
+  storageObject = std::move(device);
+  const tNamingScope errorsNameTheDevice(identity.device, status);
+  identity = identify(status);
+  terminals = openTerminals(task, status);
+  if (!status.isFatal()) setUp(status);
+}
+
+void tDeviceExpert::setParentExpert(iDeviceExpert* newParent, tStatus2& status) {
+  if (!status.isFatal()) parent = newParent;
+}
+
+void tDeviceExpert::addChildExpert(iDeviceExpert* child, tStatus2& status) {
+  if (status.isFatal()) return;
+  children.push_back(child);
+  children.checkAllocation(status);
+}
+
+iChannelExpert* tDeviceExpert::createChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfigurationItr& place, tStatus2& status) {
+  name.checkAllocation(status);
+  if (status.isFatal()) return nullptr;
+  iChannelExpert* parentChannel = parent ? parent->createChannel(name, place.getParentPhysicalChannelConfigurationItr(), status) : nullptr;
+  if (status.isFatal()) return nullptr;
+  iChannelExpert* channel = makeChannel(name, place.getPhysicalChannelConfigurationRef(), parentChannel, status);
+  if (channel && parentChannel && !status.isFatal()) parentChannel->setChildChannelExpert(*channel, status);
+  if (!status.isFatal()) return channel;
+  tLocalStatus own(status);
+  disableChannel(name, own);
+  return nullptr;
+}
+
+void tDeviceExpert::disableChannel(const tCIWString& name, tStatus2& status) {
+  if (status.isFatal()) return;
+  removeChannel(name, status);
+  tLocalStatus own(status);
+  if (parent) parent->disableChannel(name, own);
+}
+}
