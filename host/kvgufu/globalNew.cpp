@@ -15,7 +15,9 @@ void operator delete[](void* storage, std::size_t) noexcept { _memDelete(storage
 void operator delete(void* storage, const std::nothrow_t&) noexcept { _memDelete(storage); }
 void operator delete[](void* storage, const std::nothrow_t&) noexcept { _memDelete(storage); }
 
+// Memory that is not there must be reported to the caller, also under a sanitizer.
 #ifdef __SANITIZE_ADDRESS__
-// Memory that is not there must be reported to the caller, as without the sanitizer.
 extern "C" const char* __asan_default_options() { return "allocator_may_return_null=1"; }
+#elif defined(__SANITIZE_THREAD__)
+extern "C" const char* __tsan_default_options() { return "allocator_may_return_null=1"; }
 #endif
