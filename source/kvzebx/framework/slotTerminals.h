@@ -1,0 +1,59 @@
+#pragma once
+#include "kvduz/iTerminalUtilities.h"
+#include "tDeviceIdentity.h"
+#include "terminalNames.h"
+
+namespace nKVHARLEK_1_0 {
+using nKVDUZ220::iTerminalUtilities;
+
+struct tSlot {
+  u32 segment = 0, number = 0;  // segment from 0, number within it from 1
+};
+tSlot slotOf(u32 slotIndex, const tChassisRecord& chassis, tStatus2& status);  // not in the chassis: -50150
+
+enum tEngine : u32 { kEngine0, kEngine1, kEngineAI, kEngineUnknown = kAllOnes };  // as attributes and the runtime tell it
+// "te0/StartTrigger", "ai/SampleClock", "?/SampleEnd"; another engine or signal: "" and -50150.
+tCIWString engineTerminal(u32 engine, std::string_view signal, tStatus2& status);
+
+class tTimingEngineTerminalNameMap {  // the same, by a function for each signal
+ public:
+  static tCIWString getTimingEngineName(u32 engine, tStatus2& status);
+  static tCIWString getSampleClockTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SampleClock", status); }
+  static tCIWString getSampleClockTimebaseTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SampleClockTimebase", status); }
+  static tCIWString getStartTriggerTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "StartTrigger", status); }
+  static tCIWString getPauseTriggerTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "PauseTrigger", status); }
+  static tCIWString getReferenceTriggerTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "ReferenceTrigger", status); }
+  static tCIWString getSamplePulseTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SamplePulse", status); }
+  static tCIWString getSampleEndTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SampleEnd", status); }
+  static tCIWString getSampleStopTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SampleStop", status); }
+  static tCIWString getSampleStartTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SampleStart", status); }
+  static tCIWString getScanInProgressTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "ScanInProgress", status); }
+};
+
+// Full names. A slot's terminal: "/Dev1/Slot2/Timer", to which routes add the segment that they are in;
+// any terminal of a device: also "/Dev1/Segment2/te0/StartTrigger" where each segment has one.
+tCIWString slotTerminal(iTerminalUtilities& terminals, const tGUID& chassis, tSlot slot, const char* signal, tStatus2& status);
+tCIWString fullTerminal(iTerminalUtilities& terminals, const tDeviceIdentity& device, u32 segment, const tCIWString& terminal, tStatus2& status);
+
+// The group that a filtered trigger or clock of the chassis passes; without a second segment: -50150.
+const char* filterableTriggerGroup(const tProductDescriptor& chassis, u32 segment, tStatus2& status);
+
+class tTerminalNameBuilder {  // for a chassis whose timing hardware has two segments; names without a device belong to `defaultDevice`
+ public:
+  struct tEnds {
+    tCIWString source, destination;
+  };
+  tTerminalNameBuilder(iTerminalUtilities& terminals, const tGUID& defaultDevice, const tGUID& chassis)
+      : terminals(terminals), defaultDevice(defaultDevice), chassis(chassis) {}
+  void addSegmentPrefix(tCIWString& terminal, u32 segment, tStatus2& status) const;  // where each segment has one and none is named
+  bool isCrossSegmentSignal(const tCIWString& destination, tStatus2& status) const;  // does a task on both segments need it in either?
+  tEnds buildCrossSegmentRouteTerminals(const tCIWString& source, const tCIWString& destination, u32 segment, tStatus2& status) const;
+  static void insertSegmentPrefix(tCIWString& terminal, u32 segment, tStatus2& status);  // behind the device's name
+
+ private:
+  tCIWString getOwnName(const tCIWString& terminal, tStatus2& status) const;
+
+  iTerminalUtilities& terminals;
+  const tGUID &defaultDevice, &chassis;
+};
+}

@@ -1,0 +1,80 @@
+#include "tTimebaseChooser.h"
+#include <algorithm>
+#include "errorCodes.h"
+#include "numbers.h"
+#include "tError.h"
+
+namespace nKVHARLEK_1_0 {
+const tTimebase* findTimebase(const tCIWString& localName) {
+  const auto found = std::ranges::find_if(kTimebases, [&](const tTimebase& one) { return localName == one.terminal; });
+  return found == std::end(kTimebases) ? nullptr : found;
+}
+
+tTimebaseChooser::tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device)
+    : product(&chassis),
+      terminals(&terminals),
+      device(device),
+      count(static_cast<u32>(std::min(chassis.timebases->divisors.size(), chassis.timebases->names.size()))) {
+  reset();
+}
+
+tTimebase tTimebaseChooser::getTimebase(u32 place) const {
+  const tTimebaseRecord& timebases = *product->timebases;
+  return {timebases.rate / timebases.divisors[place], timebases.names[place]};
+}
+
+void tTimebaseChooser::keepDivisible(const f64k& sampleRate, f64 minimumDivisor, f64 maximumDivisor) {
+  if (!sampleRate.known) return;
+  const tTolerantF64 wanted{sampleRate.value, kRateTolerance};
+  const auto isTooFast = [&](u32 place) { return getTimebase(place).rate / maximumDivisor > wanted; };
+  const auto isTooSlow = [&](u32 place) { return getTimebase(place).rate / minimumDivisor < wanted; };
+  const auto fits = [&](u32 place) { return !isTooFast(place) && !isTooSlow(place); };
+  if (isTooFast(end - 1)) {
+    first = end - 1;
+  } else if (isTooSlow(first)) {
+    end = first + 1;
+  } else {
+    u32 newFirst = first, newEnd = end;
+    while (newFirst < end && !fits(newFirst)) ++newFirst;
+    if (newFirst == end) return;
+    while (!fits(newEnd - 1)) --newEnd;
+    first = newFirst;
+    end = newEnd;
+  }
+}
+
+template <class tTest>
+std::optional<tTimebase> tTimebaseChooser::findIf(const tTest& test) const {
+  for (u32 place = 0; place < count; ++place)
+    if (const tTimebase timebase = getTimebase(place); test(timebase)) return timebase;
+  const tChassisRecord& chassis = *product->chassis;
+  for (std::size_t i = 0; i < chassis.fixedTimebaseRates.size(); ++i)
+    if (const tTimebase timebase{chassis.fixedTimebaseRates[i], chassis.fixedTimebaseNames[i]}; test(timebase)) return timebase;
+  return {};
+}
+std::optional<tTimebase> tTimebaseChooser::find(const tCIWString& terminal, tStatus2& status) const {
+  return findIf([&](const tTimebase& one) { return terminals->isSameTerminal(terminal, one.terminal, device, status); });
+}
+std::optional<tTimebase> tTimebaseChooser::find(f64 rate) const {
+  return findIf([&](const tTimebase& one) { return one.rate == tTolerantF64{rate, kRateTolerance}; });
+}
+
+tTimebaseChoice tTimebaseChooser::choose(const tAttribute<f64>& rate, const tAttribute<tCIWString>& source, tStatus2& status) const {
+  const tCIWString& terminal = source.getRequestedValue();
+  const bool isRateSet = rate.getState() != nKVVIQ200::kStateDefault;
+  const bool isSourceSet = source.getState() != nKVVIQ200::kStateDefault && !terminal.empty() && terminal != nTerminals::kOnboardClock;
+  std::optional<tTimebase> timebase;
+  if (isSourceSet)
+    timebase = find(terminal, status);
+  else
+    timebase = isRateSet ? find(rate.getRequestedValue()) : getHighest();
+  if (status.isFatal()) return {};
+
+  if (!timebase && isSourceSet) return {isRateSet ? std::optional(rate.getRequestedValue()) : std::nullopt, terminal};
+  if (!timebase || (isRateSet && timebase->rate != tTolerantF64{rate.getRequestedValue(), kRateTolerance})) {
+    tError(kErrorTimebaseConflict).attribute(source).newline().attribute(rate).raise(status);
+    return {};
+  }
+  return {timebase->rate, timebase->terminal};
+}
+}

@@ -1,0 +1,50 @@
+#pragma once
+#include "f64k.h"
+#include "slotTerminals.h"
+
+namespace nKVHARLEK_1_0 {
+struct tTimebase {
+  f64 rate;  // Hz
+  std::u16string_view terminal;
+};
+// Clocks of modules whose converters oversample; a chassis may have some, too.
+inline constexpr tTimebase kTimebases[] = {{10e6, nTerminals::k10MHzTimebase},
+                                           {10.24e6, nTerminals::k10_24MHzTimebase},
+                                           {12.8e6, nTerminals::k12_8MHzTimebase},
+                                           {12.288e6, nTerminals::k12_288MHzTimebase},
+                                           {13.1072e6, nTerminals::k13_1072MHzTimebase}};
+const tTimebase* findTimebase(const tCIWString& localName);  // of these; null: another terminal
+
+inline constexpr f64 kRateTolerance = 1e-7;  // Hz; rates nearer to each other are equal
+
+struct tTimebaseChoice {
+  std::optional<f64> rate;  // none: a signal from outside
+  tCIWString terminal;
+};
+
+// The timebases that a chassis divides down from its own clock, narrowed step by step. It also knows the rates of its fixed ones,
+// which are only taken when the user names them.
+class tTimebaseChooser {
+ public:
+  tTimebaseChooser() = default;
+  tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device);
+  void reset() { first = 0, end = count; }
+  void keepDivisible(const f64k& sampleRate, f64 minimumDivisor, f64 maximumDivisor);  // none: the nearest stays; an unknown rate: all stay
+  tTimebase getHighest() const { return getTimebase(first); }                          // of those that are left
+  tTimebase getOnboard() const { return getTimebase(0); }                              // undivided
+  std::optional<tTimebase> find(const tCIWString& terminal, tStatus2& status) const;   // of all
+  std::optional<tTimebase> find(f64 rate) const;
+  // What the user set, else the highest. Rate and source disagree, or nothing has the rate: -200308.
+  tTimebaseChoice choose(const tAttribute<f64>& rate, const tAttribute<tCIWString>& source, tStatus2& status) const;
+
+ private:
+  tTimebase getTimebase(u32 place) const;
+  template <class tTest>
+  std::optional<tTimebase> findIf(const tTest& test) const;
+
+  const tProductDescriptor* product = nullptr;
+  iTerminalUtilities* terminals = nullptr;
+  tGUID device;
+  u32 count = 0, first = 0, end = 0;  // places in the list of divisors, the fastest first
+};
+}

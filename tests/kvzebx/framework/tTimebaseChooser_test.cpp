@@ -1,0 +1,72 @@
+#include "tTimebaseChooser.h"
+#include <gtest/gtest.h>
+#include "errorCodes.h"
+#include "owned.h"
+#include "tTestWorld.h"
+
+namespace nKVHARLEK_1_0 {
+namespace {
+struct tTimebaseChooserTest : testing::Test {
+  // Rate in MHz and terminal as the user sets them; 0 and null: not set.
+  tTimebaseChoice choose(f64 rate, const char16_t* source) {
+    tAttribute<f64> rateAttribute(kSampleTimebaseRate);
+    tAttribute<tCIWString> sourceAttribute(kSampleTimebaseSource);
+    rateAttribute.setAllValues(80e6, status);
+    sourceAttribute.setAllValues(u"80MHzTimebase", status);
+    if (rate != 0) rateAttribute.setValue(1, rate * 1e6, status);
+    if (source) sourceAttribute.setValue(1, source, status);
+    return timebases.choose(rateAttribute, sourceAttribute, status);
+  }
+  tStatus2 status;
+  nHostTest::tTestWorld world{0x7945, {}};
+  const tTerminals terminals = openTerminals(&world.task, status);
+  tTimebaseChooser timebases{*findProductDescriptor(0x7945, status), *terminals, world.chassis};
+};
+
+TEST_F(tTimebaseChooserTest, keepsWhatCanBeDividedToTheRate) {
+  const struct {
+    f64 rate, minimum, maximum, highest;
+  } rows[] = {{1000, 2, 4294967295.0, 80e6}, {30e6, 2, 4294967295.0, 80e6}, {5e6, 2, 16, 80e6}, {2e6, 2, 16, 20e6},
+              {100e6, 1, 10, 80e6},          {0.001, 1, 1000, 100e3},       {10e6, 2, 2, 20e6}, {1e6, 2, 16, 80e6}};
+  for (const auto& row : rows) {
+    timebases.reset();
+    timebases.keepDivisible(row.rate, row.minimum, row.maximum);
+    EXPECT_EQ(timebases.getHighest().rate, row.highest) << row.rate;
+  }
+  timebases.reset();
+  timebases.keepDivisible(f64k(), 1, 1);
+  EXPECT_EQ(timebases.getHighest().rate, 80e6);
+  timebases.keepDivisible(2e6, 2, 16);
+  timebases.keepDivisible(80e6, 1, 1);  // what has gone doesn't come back
+  EXPECT_EQ(timebases.getHighest().terminal, u"20MHzTimebase");
+}
+
+TEST_F(tTimebaseChooserTest, takesWhatTheUserSet) {
+  const struct {
+    f64 rate;
+    const char16_t* source;
+    std::optional<f64> chosenRate;
+    const char16_t* chosen;
+  } rows[] = {{0, nullptr, 80e6, u"80MHzTimebase"},
+              {20, nullptr, 20e6, u"20MHzTimebase"},
+              {20, u"OnboardClock", 20e6, u"20MHzTimebase"},
+              {0, u"/Dev1/100kHzTimebase", 100e3, u"100kHzTimebase"},
+              {0, u"12.8MHzTimebase", 12.8e6, u"12.8MHzTimebase"},
+              {12.8, u"", 12.8e6, u"12.8MHzTimebase"},
+              {0, u"PFI3", std::nullopt, u"PFI3"},
+              {7, u"PFI3", 7e6, u"PFI3"}};
+  for (const auto& row : rows) {
+    const tTimebaseChoice choice = choose(row.rate, row.source);
+    EXPECT_EQ(choice.terminal, row.chosen);
+    EXPECT_EQ(choice.rate, row.chosenRate);
+  }
+  EXPECT_EQ(status, 0);
+  choose(15, nullptr);
+  EXPECT_EQ(status, kErrorTimebaseConflict);
+  EXPECT_TRUE(status.getDescription()->hasReportItem(kUsageListedProperty));
+  status.clear();
+  choose(80, u"100kHzTimebase");
+  EXPECT_EQ(status, kErrorTimebaseConflict);
+}
+}
+}
