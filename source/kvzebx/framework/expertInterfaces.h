@@ -94,7 +94,9 @@ class iBRXChassisTriggerSubExpert {  // one way to make a trigger of a chassis; 
   virtual void release(tStatus2&) {}
   virtual void addControlOperations(u32 /*code*/, tControlOperationAdder&, tStatus2&) const {}  // 1, 4100, 2, 4101, 4
 };
+}
 
+namespace nKVHARLEK_1_0 {
 // What an expert offers; null without an error: nothing of this kind.
 template <class T, class E>
 T* queryInterface(E& expert, tStatus2& status) {  // E: a device expert, or a timing expert that can be asked

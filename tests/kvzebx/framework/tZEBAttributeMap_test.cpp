@@ -1,10 +1,8 @@
-#include "attributeAccess.h"
 #include "attributeHashes.h"
-#include "channels.h"
-#include "expertInterfaces.h"
-#include "triggerTraits.h"
-
 #include <gtest/gtest.h>
+#include "attributeAccess.h"
+#include "kvviq/hostTest.h"
+#include "kvvux/typedStreams.h"
 
 using namespace nKVHARLEK_1_0;
 
@@ -52,4 +50,83 @@ TEST(tAttributeHash, findsEachKeyAtItsPlaceAndNothingElse) {
     }
     EXPECT_EQ(expert.keys.lookup(kAllOnes), kAllOnes);
   }
+}
+
+namespace {
+inline constexpr tAttributeHash kClockKeys({kSampleRate, kSampleClockEdge, kSampleClockSource});
+
+struct tZEBAttributeMapTest : testing::Test {
+  tZEBAttributeMapTest() { map.initialize(&task, kClockKeys, status); }
+  i32 add(auto& attribute) {
+    tStatus2 own;
+    map.addAttribute(attribute, own);
+    return own;
+  }
+  nHostTest::tTaskObject task;
+  tAttribute<f64> rate{kSampleRate}, sameRate{kSampleRate}, delay{kStartDelay};
+  tAttribute<i32> edge{kSampleClockEdge};
+  tZEBAttributeMap map;
+  tStatus2 status;
+};
+
+TEST_F(tZEBAttributeMapTest, takesEachOfItsKeysOnce) {
+  EXPECT_EQ(map.getAttributePtr(kSampleRate, status), nullptr);
+  map.add(std::tie(edge, rate), status);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(add(sameRate), kStatusUnexpected);
+  EXPECT_EQ(add(delay), kStatusUnexpected);
+  EXPECT_EQ(map.getAttributePtr(kSampleRate, u"any name", status), &rate);
+  EXPECT_EQ(map.getAttributePtr(kStartDelay, status), nullptr);
+
+  task.setReserved(true);  // the task is asked by every attribute
+  rate.setAndCommit(nKVVIQ200::kStateUser, 1000.0, status);
+  EXPECT_EQ(status, -200557);
+  EXPECT_EQ(map.getAttributePtr(kSampleRate, status), nullptr);
+  map.clear();
+  EXPECT_EQ(add(sameRate), 0);
+}
+
+TEST_F(tZEBAttributeMapTest, exportsWhatTheUserSetInTheOrderOfTheKeys) {
+  map.add(std::tie(edge, rate), status);
+  for (const u32 state : {nKVVIQ200::kStateExpert, nKVVIQ200::kStateUser}) {
+    edge.setAndCommit(state, kRising, status);
+    rate.setAndCommit(state, 1000.0, status);
+    nKVVUX100::tTypedStream stream;
+    map.exportAttributes(stream, status);
+    if (state == nKVVIQ200::kStateExpert)
+      EXPECT_TRUE(stream.getValues().empty());
+    else
+      EXPECT_EQ(stream.getValues(), (tVector<nKVVUX100::tTypedValue>{u32{4932}, u32{1}, u16{1}, 1000.0, u32{4865}, u32{1}, u16{1}, i32{kRising}}));
+  }
+  EXPECT_FALSE(rate.isVerified());
+  map.markAllCompiled(status);
+  EXPECT_TRUE(rate.isVerified() && edge.isVerified());
+  EXPECT_EQ(status, 0);
+}
+
+TEST_F(tZEBAttributeMapTest, needsMemoryOnlyForItself) {
+  map.add(std::tie(edge, rate), status);
+  {
+    const nHostTest::tFailAllocations noMemory;
+    for (i32 i = 1; i <= 3; ++i) nKVVIQ200::findAttribute(map, kSampleRate, status)->setAndCommit(nKVVIQ200::kStateUser, i, status);
+    EXPECT_EQ(noMemory.getFailureCount(), 0u);
+    EXPECT_EQ(status, 0);
+    map.initialize(&task, kBRXChassisAITimingExpertAttributeHash, status);
+  }
+  EXPECT_EQ(status, kStatusNoMemory);
+  status.clear();
+  EXPECT_EQ(readValue(map, kSampleRate, status), 3.0);
+}
+
+TEST_F(tZEBAttributeMapTest, givesTypedAccess) {
+  map.add(std::tie(edge, rate), status);
+  offerValue(map, kSampleRate, 500.0, status);
+  offerValue(map, kStartDelay, 1.0, status);  // the expert lacks it
+  EXPECT_EQ(rate.getState(), nKVVIQ200::kStateExpert);
+  EXPECT_EQ(readValue(map, kSampleRate, status), 500.0);
+  EXPECT_EQ(attributeOf(map, kStartDelay, status), nullptr);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(readValue(map, kStartDelay, status), 0.0);
+  EXPECT_EQ(status, kStatusNoInterface);
+}
 }
