@@ -1,0 +1,98 @@
+#include "tModuleProcessor.h"
+#include "errorCodes.h"
+
+namespace nKVHARLEK_1_0 {
+using namespace nKVWAJ100;
+
+void tModuleProcessor::initialize(iSettingsHost* newHost, const tDeviceIdentity& newModule, const char* firmware, tStatus2& status) {
+  if (status.isFatal()) return;
+  host = newHost;
+  module = newModule;
+  if (!module.product->processor || !module.carrier->chassis) status.setCode(kErrorFirmwareNotInTable, "kvovru");
+  if (status.isFatal()) return;
+  const tProcessorRecord& names = *module.product->processor;
+  batch.initialize(host, {}, {.supervisor = names.batch}, status);
+  batch.getSettings().parameter = module.carrier->chassis->batchPeriod;
+  processor.initialize(host, module.parent, {names.processor, "brxCartridgeProcessor", static_cast<i32>(module.slotIndex)}, status);
+  processor.getSettings().runtimeData.batchID = batch.getPrimitiveID();
+  setFirmware(firmware, status);
+}
+
+void tModuleProcessor::setFirmware(const char* name, tStatus2& status) {
+  const tFirmwareRecord* firmware = findFirmwareByName(name, status);
+  if (!firmware) return;
+  nKVOVR100::tBRXCartridgeProcessorSettings& settings = processor.getSettings();
+  settings.program.assign(firmware->program.begin(), firmware->program.end());
+  settings.program.checkAllocation(status);
+  settings.jumpInstruction = firmware->instruction;
+  settings.firmwareWord = firmware->address;
+}
+
+void tModuleProcessor::addBus(const tWString& user, tStatus2& status) {
+  if (status.isFatal()) return;
+  const tBusRecord* record = module.product->processor->bus;
+  if (!record) status.setCode(kStatusNullReference, "kvovru");
+  if (record) addBus(*record, user, status);
+}
+
+void tModuleProcessor::addBus(const tBusRecord& record, const tWString& user, tStatus2& status) {
+  if (status.isFatal()) return;
+  constexpr i32 kRuntimeUser = 267;
+  const tSupervisorPlace place{module.product->processor->serialBus, "brxCartridgeSPI", static_cast<i32>(module.slotIndex)};
+  bus.initialize(host, module.parent, place, status);
+  nKVOVR100::tBRXCartridgeSPISettings& settings = bus.getSettings();
+  settings.select0 = record.mode;
+  settings.word0 = record.clockDivisor;
+  settings.select1 = record.chipSelect;
+  settings.word1 = record.pins;
+  settings.select2 = record.options;
+  const tChassisRecord& chassis = *module.carrier->chassis;
+  settings.chassis = {chassis.slotCount, chassis.segmentCount, chassis.slotsPerSegment};
+  settings.batchID = batch.getPrimitiveID();
+  settings.userCode = kRuntimeUser;
+  settings.user = user;
+  auto* describing = objectCast<nKVDUZ220::iDescriptivePrimitiveSettingsManager>(host);
+  if (user.empty() && describing) {
+    settings.userCode = static_cast<i32>(describing->getDescriptionCode());
+    settings.user = describing->getDescription();
+  }
+  settings.user.checkAllocation(status);
+}
+
+void tModuleProcessor::addMisc(tStatus2& status) {
+  if (status.isFatal()) return;
+  const tSupervisorPlace place{module.product->processor->miscellaneous, "brxCartridgeMiscellaneous", static_cast<i32>(module.slotIndex)};
+  misc.initialize(host, module.parent, place, status);
+  misc.getSettings().runtimeData.batchID = batch.getPrimitiveID();
+}
+
+void tModuleProcessor::addWatchdogManager(tStatus2& status) {
+  if (status.isFatal() || !module.carrier->chassis->watchdog) return;
+  watchdogManager.initialize(host, {}, {.supervisor = nKVYUDK100::kBRXChassisWatchdogManagerSupervisor}, status);
+  watchdogManager.getSettings().runtimeData.device = module.parent;
+  watchdogManager.getSettings().primData.interaction = 1;
+}
+
+void tModuleProcessor::commit(tStatus2& status, u32 updateFlag) {
+  for (tPrimitiveRegistration* part : std::initializer_list<tPrimitiveRegistration*>{&misc, &processor, &bus, &batch, &watchdogManager})
+    part->commit(status, updateFlag);
+}
+
+using tStep = std::pair<const tPrimitiveRegistration&, u32>;
+static tVector<tControlOperation> listOperations(std::initializer_list<tStep> steps) {
+  tVector<tControlOperation> operations;
+  for (const auto& [part, code] : steps)
+    if (part.getPrimitiveID() != kAllOnes) operations.push_back({part.getPrimitiveID(), code});
+  return operations;
+}
+
+tVector<tControlOperation> tModuleProcessor::getLoadOperations() const {
+  return listOperations(
+      {{batch, kControlBatchBegin}, {bus, kControlCommit}, {misc, kControlCommit}, {processor, kControlCommit}, {batch, kControlBatchEnd}});
+}
+
+tVector<tControlOperation> tModuleProcessor::getUnloadOperations() const {
+  return listOperations(
+      {{batch, kControlBatchBegin}, {processor, kControlUncommit}, {misc, kControlUncommit}, {bus, kControlUncommit}, {batch, kControlBatchEnd}});
+}
+}
