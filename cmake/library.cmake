@@ -15,7 +15,7 @@ kv_subsystem(defaults FOLDERS codegen/kvovr/kvzebx/initializerFor NEEDS products
 kv_subsystem(framework FOLDERS source/kvzebx/framework NEEDS settings defaults)
 kv_subsystem(runtime FOLDERS source/kvzebr/runtime NEEDS settings defaults)
 kv_subsystem(calibration_storage
-  FOLDERS source/kvzebp/tavORA source/kvzebr/tavORA source/kvzebx/tavORA
+  FOLDERS source/kvzebp/tavORA source/kvzebr/tavORA source/kvzebr/tavORA/cal source/kvzebr/tavORA/cal/managers source/kvzebx/tavORA
   FILES ${storage_managers} source/kvzebr/korrim/cal/tBRXCartridgeCalKOJLoader.cpp
   NEEDS framework runtime)
 kv_subsystem(calibration

@@ -1,0 +1,45 @@
+#include "tBRXCartridgeCalKOJLoader.h"
+#include "nString.h"
+#include "tDeviceIdentity.h"
+#include "tHardwareConfigurationScope.h"
+
+namespace nKVOVR100 {
+using namespace nKVZODCF100;
+
+constexpr i32 kErrorNoCalibration = -50303;
+
+static IkojByteSourceEZPtr openImage(tZODConfiguration& configuration, const tGUID& module, tStatus2& status) {
+  const IkojStorageEZPtr storage = configuration.getStorage(status);
+  if (!storage) status.setCode(kStatusNullReference, "kvovru");
+  if (status.isFatal()) return nullptr;
+  IkojObjectEZPtr object, capability;
+  status.setCode(statusFromResult(storage->openObject(module, object)), "kvovru");
+  if (!tZODConfiguration::getCapabilityByCLSID(object, kCalibrationCapability, capability, status)) status.setCode(kErrorNoCalibration, "kvovru");
+  IkojByteSourceEZPtr image = getStorageProperty(capability, &IkojObject::getByteSource, kPropertyEEPROMImage, status);
+  if (!image) status.setCode(kErrorNoCalibration, "kvovru");
+  return image;
+}
+
+void tBRXCartridgeCalKOJLoader::load(const tGUID& module, const tNString& hostName, tZEBEEPROMRuntimeManager& eeprom,
+                                     const tProductDescriptor& product, tVector<u8>& image, tStatus2& status) {
+  if (status.isFatal()) return;
+  tWString wideName;
+  convertToWideString(hostName, wideName, status);
+  const tStorageWriter lock(wideName, status);  // nobody else changes the configuration meanwhile
+  tHardwareConfigurationScope configuration(wideName, status);
+  const IkojByteSourceEZPtr stored = openImage(*configuration, module, status);
+  if (!product.eeprom || product.eeprom->kind != 1) status.setCode(kStatusNotSupported, "kvovru");
+
+  const u32 size = eeprom.getEEPROMSize(status);
+  if (status.isFatal()) return;
+  image.resize(size);
+  image.checkAllocation(status);
+  eeprom.load(status);
+  if (status.isFatal()) return;
+  eeprom.readEEPROMImage(image, status);
+  if (!status.isFatal()) status.setCode(statusFromResult(stored->write(size, image.data())), "kvovru");
+  configuration->saveConfiguration(status);
+  tLocalStatus own(status);
+  eeprom.endUpdate(own);
+}
+}

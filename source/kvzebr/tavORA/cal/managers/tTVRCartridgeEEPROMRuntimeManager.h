@@ -1,0 +1,58 @@
+#pragma once
+#include "tTVRContentMap.h"
+#include "tZEBEEPROMRuntimeManager.h"
+
+namespace nKVOVR100 {
+// Finds the calibration values in the EEPROM by itself, in an image that it keeps equal to what it reads and writes, and keeps the
+// checksums right.
+class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
+ public:
+  void closeRuntime(tStatus2& status) override;
+
+  void setCalibrationKind(u32 kind, tStatus2& status) override;  // only while it is open; stays for later openings
+  u32 getCalibrationKind(tStatus2&) override { return static_cast<u32>(calibrationKind); }
+  bool checkCalibrationArea(tStatus2& status) override;  // opens and closes it
+  void commit(tStatus2& status) override;
+  void copyExternalToSelfCalibration(tStatus2& status) override;
+
+  // By the context: kSelfCalibrationDate or kExternalCalibrationDate, and the temperatures, those of the present kind; texts by
+  // kTextField; else a constant. Values are of the type that fits the field, or none is taken: -89000.
+  void writeValue(const tCalibrationContext& context, const iValue& value, tStatus2& status) override;
+  void writeCalibrationValue(const tCalibrationContext& context, const iValue& value, tStatus2& status) override;
+  void readValue(const tCalibrationContext& context, iValue& value, tStatus2& status) override;
+  void readCachedValue(const tCalibrationContext& context, iValue& value, tStatus2& status) override;
+
+  void writeString(u32 key, const tWString& text, tStatus2& status) override { writeInfoField(key, text, kWriteNow, status); }
+  void writeStringBatched(u32 key, const tWString& text, tStatus2& status) override { writeInfoField(key, text, kWriteBatched, status); }
+  tWString readInfoField(u32 key, tStatus2& status) { return readInfoFieldFrom(key, true, status); }  // with trailing NULs
+  tWString readCachedInfoField(u32 key, tStatus2& status) { return readInfoFieldFrom(key, false, status); }
+  void commitWrites(tStatus2& status) override;
+  void verifySections(tStatus2& status);  // wrong checksums: a warning
+
+ protected:
+  void readContents(tStatus2& status) override;
+  void recordAccess(u32 address, std::span<const u8> bytes, tStatus2& status) override;
+  virtual bool skipsLayout() const { return isSimulated; }
+
+  bool isImagePending = false;  // the host's configuration has an older one
+  tVector<u8> image;
+
+ private:
+  struct tField;
+  tField locate(const tCalibrationContext& context, tStatus2& status) const;
+  void store(const tCalibrationContext& context, const iValue& value, tEEPROMWrite request, tStatus2& status);
+  void fetch(const tCalibrationContext& context, iValue& value, bool isFromDevice, tStatus2& status);
+  void storeConstant(const tEEPROMConstant& place, const iValue& value, tEEPROMWrite request, tStatus2& status);
+  void fetchConstant(const tEEPROMConstant& place, iValue& value, bool isFromDevice, tStatus2& status);
+  bool keepsConstantsInMemoryOrder() const;
+
+  void writeInfoField(u32 key, const tWString& text, tEEPROMWrite request, tStatus2& status);
+  tWString readInfoFieldFrom(u32 key, bool isFromDevice, tStatus2& status);
+  void refresh(u32 address, u32 size, u32 step, tStatus2& status);  // the image, from the device
+  void updateSectionChecksum(u32 section, tEEPROMWrite request, tStatus2& status);
+  bool hasSections() const { return product->calibration && !skipsLayout(); }
+
+  std::unique_ptr<tTVRContentMap> contents;  // null: closed
+  i32 calibrationKind = kSelfCalibration;
+};
+}
