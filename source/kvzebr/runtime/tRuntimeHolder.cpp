@@ -45,11 +45,11 @@ void tRuntimeHolder::perform(const tVector<tControlOperation>& operations, tStat
 }
 
 void tRuntimeHolder::begin(const tVector<tControlOperation>& operations, const tVector<tControlOperation>& end, tStatus2& status) {
-  end.checkAllocation(status);
-  perform(operations, status);
-  if (status.isFatal()) return;
+  const std::size_t count = ends.size();
   ends.push_back(end);
   ends.checkAllocation(status);
+  perform(operations, status);
+  if (status.isFatal()) ends.resize(count);
 }
 
 void tRuntimeHolder::stop(tStatus2& status) {

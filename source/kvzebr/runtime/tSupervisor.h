@@ -36,12 +36,8 @@ class tSupervisor : public nKVWAJ100::iPrimitiveSupervisor {
   void disconnect(tStatus2& status) override { runPhase(nKVWAJ100::kPhaseDisconnect, status); }
   void control(u32 code, tControlBlock* request, tControlBlock* reply, tStatus2& status) override {
     const tStep* step = isPhase(code) ? nullptr : findStep(code);
-    bracket(code, status, [&] {
-      if (step)
-        (static_cast<T*>(this)->*step->run)(request, reply, status);
-      else
-        status.setCode(kStatusNotSupported, "kvovru");
-    });
+    if (!step) status.setCode(kStatusNotSupported, "kvovru");
+    bracket(code, status, [&] { (static_cast<T*>(this)->*step->run)(request, reply, status); });
   }
   void abort(tStatus2& status) override {  // back to where it was reserved
     bracket(nKVWAJ100::kPhaseAbort, status, [&] { unwindSupervisorControlOperations(tracker, *this, status); });
