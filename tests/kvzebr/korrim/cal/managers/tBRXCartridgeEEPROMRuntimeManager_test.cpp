@@ -222,3 +222,19 @@ TEST_F(anEEPROM, isLeftAloneByAManagerThatWroteNothing) {
   open();
   EXPECT_EQ(getStoredImage(), before);
 }
+
+TEST(aSimulatedEEPROM, needsNoLayout) {
+  tStatus2 status;
+  tSimulatedHardware hardware;
+  const tGUID module = hardware.addDevice(u"Dev1", 0x7941, true).banks[0];
+  tVector<u8>& memory = hardware.getModule(module).eeprom;
+  memory = tVector<u8>(1024);
+  const tDriverProxy proxy(module, status);
+  tBRXCartridgeEEPROMRuntimeManager manager;
+  manager.bindDriverProxy(&proxy, status);
+  manager.openRuntime(status);
+  manager.writeEEPROMByte(kWriteBatched, 9, 7, status);
+  manager.commit(status);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(memory[9], 7);
+}
