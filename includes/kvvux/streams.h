@@ -49,7 +49,7 @@ class iCloneable : public virtual tObject {
 };
 class iCloneableExternalizable : public virtual iCloneable, public virtual iExternalizable {};
 
-// A list: its count, then the elements as `readOne(status)` gives them. Ends at an error and where the data run out, whatever the count.
+// A list: its count, then the elements as `readOne(status)` gives them. Ends before an error and where the data run out, whatever the count.
 template <class T, class tReadOne>
 void readList(iObjectReader& reader, tVector<T>& list, const tReadOne& readOne, i32& status) {
   if (status < 0) return;
@@ -61,7 +61,8 @@ void readList(iObjectReader& reader, tVector<T>& list, const tReadOne& readOne, 
   i32 own = 0;  // of each step: an earlier warning must not hide the end of the data
   for (u32 count = reader.readU32(own); goesOn(own) && count > 0; --count) {
     own = 0;
-    list.push_back(readOne(own));
+    T element = readOne(own);
+    if (goesOn(own)) list.push_back(std::move(element));
   }
   list.checkAllocation(status);
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "kvduz/tRouteSpecifier.h"
+#include "runtimeNames.h"
 #include "tSettings.h"
 
 namespace nKVHARLEK_1_0 {

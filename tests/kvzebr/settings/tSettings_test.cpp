@@ -90,4 +90,66 @@ TEST_P(tEverySettingsClass, crossesStreamsInItsForm) {
 }
 INSTANTIATE_TEST_SUITE_P(, tEverySettingsClass, testing::ValuesIn(nHostTest::kWireForms),
                          [](const auto& info) { return std::string(info.param.name); });
+
+template <class S>
+tVector<tTypedValue> write(const S& settings, i32 expectedStatus = 0) {
+  i32 status = 0;
+  tTypedStream stream;
+  settings.writeExternal(stream, status);
+  EXPECT_EQ(status, expectedStatus);
+  return stream.getValues();
+}
+
+TEST(Settings, endAListWhereTheDataEnd) {
+  i32 status = 0;
+  tMultiAO_DACSettings settings;
+  settings.addresses = {1, 2, 3};
+  settings.values = {4, 5, 6};
+  tTypedStream damaged({kAllOnes, u32{32}, u32{35}});
+  settings.readExternal(damaged, status);
+  EXPECT_EQ(status, kStatusUnexpected);
+  EXPECT_EQ(settings.addresses, (tVector<u32>{32, 35}));
+  EXPECT_EQ(settings.values, (tVector<u32>{4, 5, 6}));  // never reached
+}
+
+TEST(Settings, tellOfAListThatCouldNotGrow) {
+  i32 status = 0;
+  tMultiAO_DACSettings settings;
+  settings.addresses = {32};
+  {
+    const nHostTest::tFailAllocations noMemory;
+    settings.values.push_back(7);
+  }
+  EXPECT_TRUE(write(settings, kStatusNoMemory).empty());
+  EXPECT_EQ(settings.clone(status), nullptr);
+  EXPECT_EQ(status, kStatusNoMemory);
+
+  tAORefactorDACSettings nested;
+  nested.channels.resize(2);
+  status = 0;
+  {
+    const nHostTest::tFailAllocations noMemory;
+    nested.channels[1].identifier = tGeneralIdentifier({}, "AO_DAC", 1, status);
+  }
+  status = 0;
+  nested.checkStatus(status);
+  EXPECT_EQ(status, kStatusNoMemory);
+
+  status = 0;
+  const tAI_ADCSettings good;
+  const nHostTest::tFailAllocations noMemory;
+  EXPECT_EQ(good.clone(status), nullptr);
+  EXPECT_EQ(status, kStatusNoMemory);
+}
+
+TEST(OutputSettings, packWordsMostSignificantByteFirst) {
+  i32 status = 0;
+  tVector<u8> bytes{9};
+  packWordsBigEndian({0x01020304, 0xA0B0C0D0}, bytes, status);
+  EXPECT_EQ(bytes, (tVector<u8>{1, 2, 3, 4, 0xA0, 0xB0, 0xC0, 0xD0}));
+  const nHostTest::tFailAllocations noMemory;
+  packWordsBigEndian({}, bytes, status);
+  EXPECT_EQ(status, 0);
+  EXPECT_TRUE(bytes.empty());
+}
 }
