@@ -28,7 +28,6 @@ bool isFilterableUserTerminal(nKVDUZ220::iTerminalUtilities& terminals, const tC
   return terminals.belongsToTerminalSet(owner, key, "FilterableUserTerminal", status);
 }
 
-
 u32 readOneU32Sample(nKVQYAI100::tTask* task, tStatus2& status) {
   if (status.isFatal() || !task) return 0;
   nKVQYAI100::tReader* reader = task->getReader(status);

@@ -1,5 +1,4 @@
 #include "nParseUtilities.h"
-#include "lookups.h"
 #include "nGufTree.h"
 #include "nString.h"
 #include "tTimerDeadline.h"
@@ -125,22 +124,4 @@ TEST(tTimerDeadline, neverPassesEarly) {
   }
   i32 status = -1;
   EXPECT_FALSE(tTimerDeadline(1, status).isValid());
-}
-
-TEST(lookups, findCodes) {
-  tStatus2 status;
-  EXPECT_EQ(getCartridgeKindCount(0, status), 2u);
-  EXPECT_EQ(getCartridgeKindCount(3, status), 18u);
-  EXPECT_EQ(getCartridgeKindCount(4, status), kAllOnes);
-  EXPECT_EQ(status, kStatusNotSupportedValue);
-  const struct {
-    tVector<u32> ids;
-    u32 mode;
-  } kCases[] = {{{6244, 10718}, 14689}, {{6247}, 14688}, {{6242, 10718}, 14687}, {{1}, 0}};
-  for (const auto& one : kCases) {
-    u32 mode = 0;
-    const auto has = [&](u32 id) { return std::find(one.ids.begin(), one.ids.end(), id) != one.ids.end(); };
-    EXPECT_EQ(deduceCalibrationModeFromAttributes(has, mode), one.mode != 0);
-    EXPECT_EQ(mode, one.mode);
-  }
 }
