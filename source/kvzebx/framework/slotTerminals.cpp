@@ -53,6 +53,12 @@ tCIWString fullTerminal(iTerminalUtilities& terminals, const tDeviceIdentity& de
   return name;
 }
 
+void addFastSuffix(tCIWString& terminal) {
+  constexpr std::u16string_view suffix = nTerminals::kFastSuffix;
+  const std::size_t length = std::max(terminal.size(), suffix.size()) - suffix.size();
+  if (tCIWString(terminal.substr(length)) != suffix) terminal.append(suffix);
+}
+
 const char* filterableTriggerGroup(const tProductDescriptor& chassis, u32 segment, tStatus2& status) {
   if (!chassis.chassis || chassis.chassis->segmentCount == 1) return kFilterableInternalTriggerGroup;
   if (segment < std::size(kSegmentFilterableInternalTriggerGroups)) return kSegmentFilterableInternalTriggerGroups[segment];

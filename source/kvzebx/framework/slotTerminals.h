@@ -35,7 +35,9 @@ class tTimingEngineTerminalNameMap {  // the same, by a function for each signal
 tCIWString slotTerminal(iTerminalUtilities& terminals, const tGUID& chassis, tSlot slot, const char* signal, tStatus2& status);
 tCIWString fullTerminal(iTerminalUtilities& terminals, const tDeviceIdentity& device, u32 segment, const tCIWString& terminal, tStatus2& status);
 
-// The group that a filtered trigger or clock of the chassis passes; without a second segment: -50150.
+void addFastSuffix(tCIWString& terminal);  // "HF", once: the twin for the timebases of oversampling converters
+
+// The group that a filtered trigger or clock of the chassis passes; a segment above 1: -50150.
 const char* filterableTriggerGroup(const tProductDescriptor& chassis, u32 segment, tStatus2& status);
 
 class tTerminalNameBuilder {  // for a chassis whose timing hardware has two segments; names without a device belong to `defaultDevice`

@@ -10,10 +10,11 @@ const tTimebase* findTimebase(const tCIWString& localName) {
   return found == std::end(kTimebases) ? nullptr : found;
 }
 
-tTimebaseChooser::tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device)
+tTimebaseChooser::tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device, bool roundsRates)
     : product(&chassis),
       terminals(&terminals),
       device(device),
+      roundsRates(roundsRates),
       count(static_cast<u32>(std::min(chassis.timebases->divisors.size(), chassis.timebases->names.size()))) {
   reset();
 }
@@ -56,6 +57,8 @@ std::optional<tTimebase> tTimebaseChooser::find(const tCIWString& terminal, tSta
   return findIf([&](const tTimebase& one) { return terminals->isSameTerminal(terminal, one.terminal, device, status); });
 }
 std::optional<tTimebase> tTimebaseChooser::find(f64 rate) const {
+  const f64 onboard = getOnboard().rate;
+  if (roundsRates) rate = onboard / roundToU32(onboard / rate);
   return findIf([&](const tTimebase& one) { return one.rate == tTolerantF64{rate, kRateTolerance}; });
 }
 
@@ -71,7 +74,7 @@ tTimebaseChoice tTimebaseChooser::choose(const tAttribute<f64>& rate, const tAtt
   if (status.isFatal()) return {};
 
   if (!timebase && isSourceSet) return {isRateSet ? std::optional(rate.getRequestedValue()) : std::nullopt, terminal};
-  if (!timebase || (isRateSet && timebase->rate != tTolerantF64{rate.getRequestedValue(), kRateTolerance})) {
+  if (!timebase || (isSourceSet && isRateSet && timebase->rate != tTolerantF64{rate.getRequestedValue(), kRateTolerance})) {
     tError(kErrorTimebaseConflict).attribute(source).newline().attribute(rate).raise(status);
     return {};
   }

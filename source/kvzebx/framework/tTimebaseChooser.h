@@ -27,7 +27,8 @@ struct tTimebaseChoice {
 class tTimebaseChooser {
  public:
   tTimebaseChooser() = default;
-  tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device);
+  // `roundsRates`: a rate that the user sets means the nearest divisor, not just its exact rate.
+  tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device, bool roundsRates = false);
   void reset() { first = 0, end = count; }
   void keepDivisible(const f64k& sampleRate, f64 minimumDivisor, f64 maximumDivisor);  // none: the nearest stays; an unknown rate: all stay
   tTimebase getHighest() const { return getTimebase(first); }                          // of those that are left
@@ -45,6 +46,7 @@ class tTimebaseChooser {
   const tProductDescriptor* product = nullptr;
   iTerminalUtilities* terminals = nullptr;
   tGUID device;
+  bool roundsRates = false;
   u32 count = 0, first = 0, end = 0;  // places in the list of divisors, the fastest first
 };
 }

@@ -1,0 +1,20 @@
+#pragma once
+#include "tRouteExpert.h"
+#include "tTimebaseChooser.h"
+
+namespace nKVHARLEK_1_0 {
+class tFixedFreqTimebaseSubExpert {  // the timebase from which a timing engine divides its sample clock
+ public:
+  void initialize(iTaskFacade* task, const tDeviceIdentity& chassis, iTerminalUtilities& terminals, tZEBAttributeMap& attributes, tStatus2& status);
+  void configureTimebase(const tCIWString& destination, bool isClockExternal, tStatus2& status);  // chooses, and compiles the route
+  f64k getTimebaseRate(tStatus2& status);
+  f64 getOnboardTimebaseRate() const { return timebases.getOnboard().rate; }
+
+  tTimebaseChooser timebases;  // to be narrowed first; the highest is the default
+  tAttribute<f64> rate{kSampleTimebaseRate};
+  tEdgeInvertibleInputRouteExpert route{kSampleTimebaseSource, kSampleTimebaseEdge, true};
+
+ private:
+  bool isRateKnown = false;  // not that of a signal from outside, unless the user tells it
+};
+}

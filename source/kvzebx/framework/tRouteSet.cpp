@@ -1,0 +1,143 @@
+#include "tRouteSet.h"
+#include <algorithm>
+#include <ranges>
+
+namespace nKVHARLEK_1_0 {
+using nKVDUZ220::tRouteSpecifier, nKVOVR100::tRouteSpecifierProxy;
+
+namespace {
+template <class tRoute>
+void compileRoute(tRoute& route, const tRouteEnds& ends, tStatus2& status) {
+  route.setDefaultDevice(ends.device, status);
+  route.setSource(ends.source, status);
+  route.setDestinations(ends.destinations, status);
+  route.setSignalModifiers(ends.modifiers, status);
+  route.setPassthroughTerminalGroupName(ends.groupName, status);
+  route.setErrorOnIdenticalTerminals(ends.mustDiffer, status);
+  route.attachAttributeToSource(ends.sourceAttribute, status);
+  route.attachAttributeToDestination(ends.destinationAttribute, status);
+  route.attachAttributeToPolarity(ends.polarityAttribute, status);
+  route.compile(status);
+}
+
+class tDUZRouteSpecifierStrategy : public iRouteSpecifierStrategy {
+ public:
+  tDUZRouteSpecifierStrategy(iSettingsHost* host, tStatus2& status) { route.initialize(host, status); }
+  void compile(const tRouteEnds& ends, tStatus2& status) override { compileRoute(route, ends, status); }
+  void release(tStatus2& status) override { route.release(status); }
+  const tRouteSpecifier* getRouteSpecifier() const override { return &route; }
+
+ private:
+  tRouteSpecifier route;
+};
+
+class tRouteSpecifierProxyStrategy : public iRouteSpecifierStrategy {  // shares the route with the settings that carry it to the runtime
+ public:
+  tRouteSpecifierProxyStrategy(iSettingsHost* host, tStatus2& status) {
+    tryAllocating(status, [&] { route = std::make_shared<tRouteSpecifierProxy>(); });
+    if (route) route->setPrimitiveSettingsManager(host);
+  }
+  void compile(const tRouteEnds& ends, tStatus2& status) override {
+    route->attachCollector(ends.deferred);
+    compileRoute(*route, ends, status);
+  }
+  void release(tStatus2& status) override { route->release(status); }
+  const tRouteSpecifier* getRouteSpecifier() const override { return route->isRealized() ? route->getRouteSpecifier() : nullptr; }
+
+ private:
+  std::shared_ptr<tRouteSpecifierProxy> route;
+};
+
+void addCommit(const std::unique_ptr<iRouteSpecifierStrategy>& strategy, tControlOperationAdder& adder, tStatus2& status) {
+  const tRouteSpecifier* route = strategy ? strategy->getRouteSpecifier() : nullptr;
+  if (route && route->expectsCommitControlOperation(status)) adder.add(route->getCommitControlOperation(status), status);
+}
+void addUncommit(const std::unique_ptr<iRouteSpecifierStrategy>& strategy, tControlOperationAdder& adder, tStatus2& status) {
+  const tRouteSpecifier* route = strategy ? strategy->getRouteSpecifier() : nullptr;
+  if (route && route->expectsUncommitControlOperation(status)) adder.add(route->getUncommitControlOperation(status), status);
+}
+}
+
+std::unique_ptr<iRouteSpecifierStrategy> createRouteSpecifierStrategy(iSettingsHost* host, bool useProxy, tStatus2& status) {
+  std::unique_ptr<iRouteSpecifierStrategy> strategy;
+  if (useProxy)
+    strategy.reset(newObject<tRouteSpecifierProxyStrategy>(status, host, status));
+  else
+    strategy.reset(newObject<tDUZRouteSpecifierStrategy>(status, host, status));
+  if (status.isFatal()) strategy.reset();
+  return strategy;
+}
+
+void tRouteSet::initialize(iSettingsHost* newHost, const tDeviceIdentity& device, tStatus2& status) {
+  if (status.isFatal()) return;
+  host = newHost;
+  chassis = device.product->chassis ? device.device : device.parent;
+  const tChassisRecord& record = *device.carrier->chassis;
+  if (record.segmentCount > 1) terminals = openTerminals(host, status);
+  if (!device.product->chassis) segment = slotOf(device.slotIndex, record, status).segment;
+}
+
+tRouteSet::tRoute* tRouteSet::select(u32 number, bool isDeferred, tStatus2& status) {
+  if (const auto found = routes.find(number); found != routes.end() && found->second.isDeferred != isDeferred) {
+    release(number, status);
+    routes.erase(found);
+  }
+  tRoute* route = nullptr;
+  tryAllocating(status, [&] { route = &routes[number]; });
+  if (!route || status.isFatal()) return nullptr;
+  route->isDeferred = isDeferred;
+  if (!route->main) route->main = createRouteSpecifierStrategy(host, isDeferred, status);
+  return route->main ? route : nullptr;
+}
+
+void tRouteSet::compile(u32 number, const tRouteEnds& ends, tStatus2& status) {
+  tRouteEnds own = ends, crossing{.mustDiffer = ends.mustDiffer, .deferred = ends.deferred};
+  if (own.device == tGUID()) own.device = chassis;
+  own.destinations.erase(std::remove(own.destinations.begin(), own.destinations.end(), u""), own.destinations.end());
+  if (own.destinations.empty()) return release(number, status);
+  tRoute* route = select(number, ends.deferred, status);
+  if (!route) return;
+
+  if (terminals) {
+    const tTerminalNameBuilder names(*terminals, own.device, chassis);
+    for (tCIWString& destination : own.destinations) {
+      if (own.spansSegments && names.isCrossSegmentSignal(destination, status)) {
+        auto [source, end] = names.buildCrossSegmentRouteTerminals(ends.source, destination, segment, status);
+        crossing.source = source;
+        crossing.destinations.push_back(end);
+      }
+      names.addSegmentPrefix(destination, segment, status);
+    }
+    names.addSegmentPrefix(own.source, segment, status);
+    crossing.device = own.device;
+    crossing.destinations.checkAllocation(status);
+  }
+  route->main->compile(own, status);
+  if (crossing.destinations.empty()) {
+    if (route->crossSegment) route->crossSegment->release(status);
+    return;
+  }
+  if (!route->crossSegment) route->crossSegment = createRouteSpecifierStrategy(host, ends.deferred, status);
+  if (route->crossSegment) route->crossSegment->compile(crossing, status);
+}
+
+void tRouteSet::release(u32 number, tStatus2& status) {
+  const auto found = routes.find(number);
+  if (found == routes.end()) return;
+  for (const auto* strategy : {&found->second.main, &found->second.crossSegment})
+    if (*strategy) (*strategy)->release(status);
+}
+
+void tRouteSet::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+  for (const auto& [number, route] : routes) {
+    addCommit(route.crossSegment, adder, status);
+    addCommit(route.main, adder, status);
+  }
+}
+void tRouteSet::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+  for (const auto& [number, route] : routes | std::views::reverse) {
+    addUncommit(route.main, adder, status);
+    addUncommit(route.crossSegment, adder, status);
+  }
+}
+}

@@ -1,0 +1,125 @@
+#include "tTimingExpert.h"
+#include "errorCodes.h"
+#include "tError.h"
+
+namespace nKVOVX100 {
+namespace {
+constexpr i32 kFixedTimebaseOfAnotherRate = -201002, kDivisorLimited = 200017;
+}
+
+void tTimingExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& chassis, iTerminalUtilities& newTerminals, const iAttributeHash& keys,
+                               const tCIWString& sampleClock, tStatus2& status) {
+  if (status.isFatal()) return;
+  task = newTask;
+  identity = chassis;
+  terminals = &newTerminals;
+  attributes.initialize(task, keys, status);
+  attributes.add(std::tie(sampleRate, timebaseDivisor, sampleClockTerminal), status);
+  sampleClockFilter.initialize(attributes, status);
+  sampleClockRoute.initialize(task, identity, *terminals, attributes, status);
+  timebase.initialize(task, identity, *terminals, attributes, status);
+  sampleClockTerminal.setAllValues(fullTerminal(*terminals, identity, segment, sampleClock, status), status);
+  openSegment(status);
+}
+
+void tTimingExpert::openSegment(tStatus2& status) {
+  filterLines = openFilterLines(task, identity, *terminals, segment, status);
+  sampleClockFilter.reserveLine(filterLines, status);
+}
+
+void tTimingExpert::setSegment(u32 newSegment, tStatus2& status) {
+  if (status.isFatal()) return;
+  timebase.route.setSegment(newSegment);
+  sampleClockRoute.setSegment(newSegment);
+  if (std::exchange(segment, newSegment) != newSegment && filterLines) openSegment(status);
+}
+void tTimingExpert::setSpansSegments(bool isSpanning, tStatus2& status) {
+  if (status.isFatal()) return;
+  timebase.route.setSpansSegments(isSpanning);
+  sampleClockRoute.setSpansSegments(isSpanning);
+}
+
+void tTimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  timebase.route.addCommitControlOperations(adder, status);
+  sampleClockRoute.addCommitControlOperations(adder, status);
+}
+void tTimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  sampleClockRoute.addUncommitControlOperations(adder, status);
+  timebase.route.addUncommitControlOperations(adder, status);
+}
+
+void tTimingExpert::selectTimebase(const tCIWString& destination, bool isClocked, tStatus2& status) {
+  if (status.isFatal()) return;
+  isClockExternal = !sampleClockRoute.isSourceOnboardClock(status);
+  if (isClocked)
+    timebase.configureTimebase(destination, isClockExternal, status);
+  else
+    timebase.route.release(status);
+}
+
+tTimingExpert::tSampleClock tTimingExpert::resolveSampleClockRate(const tCIWString& destination, const tDivisors& divisors, bool isClocked,
+                                                                  tStatus2& status) {
+  if (!isClocked) sampleClockRoute.release(status);
+  if (!isClocked || status.isFatal()) return {};
+  compileSampleClockRoute(destination, status);
+  if (!isClockExternal)
+    divideTimebase(divisors, status);
+  else if (sampleRate.getState() == nKVVIQ200::kStateDefault)
+    sampleRate.setCoercedValue(0.0, status);
+  else
+    checkFixedTimebase(status);
+  return {sampleRate.getValue(status), isClockExternal ? &sampleClockRoute.source : nullptr};
+}
+
+void tTimingExpert::compileSampleClockRoute(const tCIWString& destination, tStatus2& status) {
+  tAttribute<tCIWString>& source = sampleClockRoute.source;
+  if (sampleClockRoute.isSourceOnboardClock(status)) source.setCoercedValue(source.getDefaultValue(), status);
+  sampleClockRoute.setSource(source.getCoercedValue());
+  sampleClockRoute.setDestination(destination);
+  const char* group = sampleClockFilter.locate(sampleClockRoute, identity, *terminals, segment, status);
+  sampleClockRoute.compileWithPolarity(group, status);
+}
+
+void tTimingExpert::divideTimebase(const tDivisors& divisors, tStatus2& status) {
+  const f64k timebaseRate = timebase.getTimebaseRate(status);
+  if (timebaseDivisor.getState() == nKVVIQ200::kStateDefault) {
+    if (!timebaseRate.known)
+      tError(kErrorTimebaseRateUnknown)
+          .conflicting(timebase.rate)
+          .conflicting(sampleRate)
+          .property(timebaseDivisor.getID())
+          .value(nTerminals::kUnknown, kUsageConflictingValue)
+          .raise(status);
+    if (status.isFatal()) return;
+    const f64 requested = sampleRate.getRequestedValue();
+    const u32 divisor = divisors.round(timebaseRate.value / requested);
+    if (divisor < divisors.minimum)
+      tError(kErrorRateTooHigh)
+          .property(sampleRate.getID())
+          .value(requested)
+          .value(timebaseRate.value / divisors.minimum, kUsageMaximum)
+          .raise(status);
+    if (divisor > divisors.maximum) status.setCode(kDivisorLimited, "kvovru");
+    timebaseDivisor.setCoercedValue(std::min(divisor, divisors.maximum), status);
+  }
+  sampleRate.setCoercedValue(timebaseRate.value / timebaseDivisor.getValue(status), status);
+}
+
+// A fixed timebase that is the sample clock itself has its own rate.
+void tTimingExpert::checkFixedTimebase(tStatus2& status) {
+  constexpr tTimebase kFixed[] = {{100e3, nTerminals::k100kHzTimebase},
+                                  {10e6, nTerminals::k10MHzRefClock},
+                                  {20e6, nTerminals::k20MHzTimebase},
+                                  {80e6, nTerminals::k80MHzTimebase},
+                                  {100e6, nTerminals::k100MHzTimebase}};
+  const tCIWString& source = sampleClockRoute.source.getRequestedValue();
+  const f64 rate = sampleRate.getValue(status);
+  for (const tTimebase& fixed : kFixed)
+    if (containsTerminalWord(source, fixed.terminal) && rate != tTolerantF64{fixed.rate, kRateTolerance}) {
+      tError(kFixedTimebaseOfAnotherRate).value(rate, kUsageActualRate).value(source, kUsageSourceTerminal).raise(status);
+      return;
+    }
+}
+}
+
+KV_REGISTER_CLASS(nKVOVX100::tTimingExpert);

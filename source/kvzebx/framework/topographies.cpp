@@ -1,0 +1,189 @@
+#include "kvduz/topography.h"
+#include "kvgufu/sync.h"
+#include "terminalNames.h"
+#include <span>
+
+// The terminals of the family's devices, for the host's routing library. It reads them in its own packed form.
+namespace nKVHARLEK_1_0 {
+namespace {
+using nKVDUZ210::tTerminalName, nKVDUZ210::tTopographyInformation, nKVDUZ230::tDecompressor;
+
+class tTerminalList {
+ public:
+  void add(const tNString& name) { names.push_back({name, static_cast<u32>(names.size()) + 1}); }
+  void addWithTwin(const tNString& name) {  // which takes fast signals
+    add(name);
+    add(name + "HF");
+  }
+  template <std::size_t n>
+  void addAll(const std::u16string_view (&terminals)[n]) {
+    for (const std::u16string_view terminal : terminals) add(toNarrow(terminal));
+  }
+  tVector<tTerminalName> names;
+};
+
+void addChassisTerminals(tTerminalList& list) {
+  using namespace nTerminals;
+  static constexpr tName kSignals[] = {k100kHzTimebase,
+                                       k20MHzTimebase,
+                                       k80MHzTimebase,
+                                       k100MHzTimebase,
+                                       k10MHzRefClock,
+                                       k20MHzRefClock,
+                                       kMasterTimebase,
+                                       kMasterTimebaseDiv200,
+                                       kRefClock,
+                                       kPXIClk10,
+                                       kSharedSampleClockTimebase,
+                                       kAPFI0,
+                                       kAPFI1,
+                                       kFrequencyOutput,
+                                       kAIHoldComplete,
+                                       kAnalogComparisonEvent,
+                                       kChangeDetectionEvent,
+                                       kAIConvertClock,
+                                       kAIConvertClockTimebase,
+                                       kAIReadClock,
+                                       kAIReadClockTimebase,
+                                       kAIHoldCompleteEvent,
+                                       kAISafeStartTrigger,
+                                       kAOSampleClock,
+                                       kAOSampleClockTimebase,
+                                       kAOSampleClockTimebaseHF,
+                                       kAOStartTrigger,
+                                       kAOPauseTrigger,
+                                       kCISampleClock,
+                                       kCIArmStartTrigger,
+                                       kDISampleClock,
+                                       kDISampleClockTimebase,
+                                       kDIStartTrigger,
+                                       kDIReferenceTrigger,
+                                       kDIPauseTrigger,
+                                       kDOSampleClock,
+                                       kDOSampleClockTimebase,
+                                       kDOStartTrigger,
+                                       kDOPauseTrigger};
+  list.addAll(kSignals);
+  for (const auto& [te0, te1, ai, unknown] : kTimingEngineSignalTerminals) list.addAll({te0, te1, ai});
+  list.addAll(kSyncPulseTerminals);
+  list.addAll(kTimeTriggerTerminals);
+  list.addAll(kTimestampTerminals);
+  for (const tName timebase : {k10MHzTimebase, k10_24MHzTimebase, k12_288MHzTimebase, k12_8MHzTimebase, k13_1072MHzTimebase})
+    list.addWithTwin(toNarrow(timebase));
+  for (u32 line = 0; line < 8; ++line) {
+    list.add(formatText("PFI%u", line));
+    for (const u32 slot : {1, 2}) list.addWithTwin(formatText("_slot%u/port0/line%u", slot, line));
+  }
+  for (u32 counter = 0; counter < 4; ++counter)
+    for (const char* terminal : {"A", "B", "Z"}) list.add(formatText("_Ctr%u%s", counter, terminal));
+}
+
+void addModuleTerminals(tTerminalList& list) {
+  for (const char* name : {"ai/SampleClock", "CartSelect", "Convert", "Func", "MISO", "MOSI", "Oversample", "Ready", "Trigger"})
+    list.addWithTwin(name);
+  for (const char* name : {"blackHole", "inverseBlackHole", "kDUZPlaceHolder"}) list.add(name);
+}
+void addDeltaSigmaTerminals(tTerminalList& list) {
+  addModuleTerminals(list);
+  for (const char* name : {"ai/SampleClockTimebase", "SyncPulse"}) list.addWithTwin(name);
+}
+
+constexpr u32 kVersion = 0x1004012;
+constexpr u32 operator""_code(const char* text, std::size_t) {
+  u32 code = 0;
+  for (; *text; ++text) code = code << 8 | static_cast<u8>(*text);
+  return code;
+}
+constexpr u32 kModuleCodes[] = {0, "ukwn"_code, "ukwn"_code, "trig"_code, "tbrx"_code};
+constexpr u32 kChassisCodes[] = {0, "ukwn"_code, "ukwn"_code, "trig"_code, "tbrx"_code, 3,           4,          5,
+                                 6, "trig"_code, "pdsa"_code, "pdsb"_code, "trig"_code, "tpxs"_code, "pdsc"_code};
+
+struct tTerminalSets {
+  constexpr tTerminalSets() { std::fill(std::begin(names), std::end(names), "DUZThisIsNotATerminalSet"); }
+  const char* names[32];
+};
+constexpr tTerminalSets kModuleSets;
+constexpr tTerminalSets kChassisSets = [] {
+  tTerminalSets sets;
+  sets.names[0] = "SLOT_1";
+  sets.names[1] = "SLOT_2";
+  sets.names[25] = "DUZDSTARTRIGC";
+  sets.names[26] = "DUZDSTARTRIGB";
+  sets.names[27] = "DUZDSTARTRIGA";
+  sets.names[30] = "DUZSTARTRIG";
+  return sets;
+}();
+
+class tSharedTopography {  // one copy for all instances of a class, as long as one of them is in use
+ public:
+  tSharedTopography(void (*addTerminals)(tTerminalList& list), std::span<const u32> codes, const tTerminalSets& sets)
+      : addTerminals(addTerminals), codes(codes), sets(sets) {}
+  ~tSharedTopography() {
+    i32 dropped = 0;
+    tDecompressor::cleanupTopographyDecompression(topography, buffer, dropped);
+    syncClose(lock);
+  }
+  void acquire(i32& status) {
+    mergeStatus(status, lockStatus);
+    const tAutoMutex guard(lock, status);
+    if (!guard.isLocked()) return;
+    ++referenceCount;
+    if (!topography) load(status);
+  }
+  void release(i32& status) {
+    mergeStatus(status, lockStatus);
+    const tAutoMutex guard(lock, status);
+    if (guard.isLocked() && --referenceCount == 0) tDecompressor::cleanupTopographyDecompression(topography, buffer, status);
+  }
+  const tTopographyInformation* get() const { return topography; }
+
+ private:
+  void load(i32& status) {
+    tTerminalList list;
+    addTerminals(list);
+    list.names.checkAllocation(status);
+    const tVector<u8> inflated = nKVDUZ230::buildTopography(list.names, status);
+    const tVector<u8> compressed = nKVDUZ230::compressTopography(inflated, status);
+    if (status < 0) return;
+    topography =
+        tDecompressor::decompressTopography(kVersion, static_cast<u32>(inflated.size()), compressed.data(), static_cast<u32>(compressed.size()),
+                                            codes.data(), static_cast<u32>(codes.size()), sets.names, buffer, status);
+  }
+
+  void (*addTerminals)(tTerminalList& list);
+  std::span<const u32> codes;
+  const tTerminalSets& sets;
+  i32 lockStatus = 0;
+  iSyncObject* lock = syncOpen({}, lockStatus);
+  u64 referenceCount = 0;
+  const tTopographyInformation* topography = nullptr;
+  void* buffer = nullptr;
+};
+tSharedTopography chassis(addChassisTerminals, kChassisCodes, kChassisSets), deltaSigmaModule(addDeltaSigmaTerminals, kModuleCodes, kModuleSets),
+    simultaneousModule(addModuleTerminals, kModuleCodes, kModuleSets);
+
+template <class tClass, tSharedTopography& shared>
+class tTopographyOf : public nKVDUZ230::iReferenceCountingTopography {
+ public:
+  const tTopographyInformation* getTopographyInformation() override { return shared.get(); }
+  void acquireTopography(i32& status) override { shared.acquire(status); }
+  void releaseTopography(i32& status) override { shared.release(status); }
+  nKVVUX100::iCloneable* clone(i32& status) const override { return newObject<tClass>(status); }
+  void writeExternal(nKVVUX100::iObjectWriter&, i32&) const override {}
+  void readExternal(nKVVUX100::iObjectReader&, i32&) override {}
+};
+}
+}
+
+namespace nOrvel_AI {
+class tTopography : public nKVHARLEK_1_0::tTopographyOf<tTopography, nKVHARLEK_1_0::chassis> {};
+}
+namespace nOvq_DSA_AI {
+class tTopography : public nKVHARLEK_1_0::tTopographyOf<tTopography, nKVHARLEK_1_0::deltaSigmaModule> {};
+}
+namespace nOvq_SZEB_AI {
+class tTopography : public nKVHARLEK_1_0::tTopographyOf<tTopography, nKVHARLEK_1_0::simultaneousModule> {};
+}
+KV_REGISTER_CLASS(nOrvel_AI::tTopography);
+KV_REGISTER_CLASS(nOvq_DSA_AI::tTopography);
+KV_REGISTER_CLASS(nOvq_SZEB_AI::tTopography);
