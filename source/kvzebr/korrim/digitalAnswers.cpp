@@ -1,0 +1,5 @@
+#include "attributeAnswers.h"
+
+namespace nKVHARLEK_1_0 {
+constinit const std::span<const tAttributeAnswer> kDigitalAnswers{};
+}
