@@ -21,12 +21,6 @@ void tZEBAttributeMap::place(nKVVIQ200::tAttributeBase& attribute, tStatus2& sta
     attributes[place] = &attribute;
 }
 
-iAttribute* tZEBAttributeMap::getAttributePtr(u32 id, tStatus2& status) {
-  if (status.isFatal() || !keys) return nullptr;
-  const u32 place = keys->lookup(id);
-  return place == kAllOnes ? nullptr : attributes[place];
-}
-
 void tZEBAttributeMap::exportAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {
   for (const auto* attribute : attributes) {
     if (status.isFatal()) return;

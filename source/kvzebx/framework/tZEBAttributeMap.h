@@ -50,7 +50,7 @@ class tAttributeHash : public iAttributeHash {
   u8 table[std::bit_ceil(8 * n)] = {};  // with so much room a multiplier is soon found
 };
 
-class tZEBAttributeMap : public iAttributeProvider {  // the attributes of an expert, which owns them
+class tZEBAttributeMap final : public iAttributeProvider {  // the attributes of an expert, which owns them
  public:
   void initialize(nKVVIQ200::iAttributeOwner* newOwner, const iAttributeHash& newKeys, tStatus2& status);
   void clear() { std::fill(attributes.begin(), attributes.end(), nullptr); }
@@ -67,7 +67,10 @@ class tZEBAttributeMap : public iAttributeProvider {  // the attributes of an ex
   void markAllCompiled(tStatus2& status);                                           // verified until their next change
 
   iAttribute* getAttributePtr(u32 id, const tCIWString&, tStatus2& status) override { return getAttributePtr(id, status); }
-  iAttribute* getAttributePtr(u32 id, tStatus2& status) override;
+  iAttribute* getAttributePtr(u32 id, tStatus2& status) override {  // in line: experts look up all the time
+    const u32 place = status.isFatal() || !keys ? kAllOnes : keys->lookup(id);
+    return place == kAllOnes ? nullptr : attributes[place];
+  }
 
  private:
   void place(nKVVIQ200::tAttributeBase& attribute, tStatus2& status);
