@@ -1,6 +1,7 @@
 #include "kvgufu/sync.h"
 
 #include <chrono>
+#include <condition_variable>
 #include <mutex>
 #include <thread>
 
@@ -11,9 +12,11 @@ class tMutex : public iSyncObject {
  public:
   void acquire(u32 timeoutMilliseconds, i32& status) override {
     if (status < 0) return;
-    if (timeoutMilliseconds == kAllOnes)
-      mutex.lock();
-    else if (!mutex.try_lock_for(std::chrono::milliseconds(timeoutMilliseconds))) {
+    std::unique_lock lock(mutex);
+    const auto isFree = [this] { return holds == 0 || holder == std::this_thread::get_id(); };
+    if (timeoutMilliseconds == kAllOnes) {
+      freed.wait(lock, isFree);
+    } else if (!freed.wait_for(lock, std::chrono::milliseconds(timeoutMilliseconds), isFree)) {
       mergeStatus(status, kStatusUnexpected);
       return;
     }
@@ -21,14 +24,15 @@ class tMutex : public iSyncObject {
     ++holds;
   }
   void release() override {
-    if (holder != std::this_thread::get_id()) return;
-    if (--holds == 0) holder = std::thread::id();
-    mutex.unlock();
+    const std::lock_guard lock(mutex);
+    if (holds == 0 || holder != std::this_thread::get_id()) return;
+    if (--holds == 0) freed.notify_one();
   }
 
  private:
-  std::recursive_timed_mutex mutex;
-  std::atomic<std::thread::id> holder;
+  std::mutex mutex;
+  std::condition_variable freed;
+  std::thread::id holder;
   u32 holds = 0;
 };
 }
