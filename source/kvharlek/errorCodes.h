@@ -23,7 +23,6 @@ enum tErrorCode : i32 {
   kErrorChannelListDoesNotFit = -200461,
   kErrorAttributeLocked = -200557,
   kErrorTimebaseSourceConflict = -201088,
-  kErrorNotADevicePort = -201449,
   kErrorConflictingAttributes = -201298,
   kErrorTimestampsNotEnabled = -209842,
   kErrorValueNotKnown = -213706,

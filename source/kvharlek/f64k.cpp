@@ -1,10 +1,11 @@
 #include "f64k.h"
+#include "errorCodes.h"
 
 namespace nKVHARLEK_1_0 {
 f64 f64k::getValue(tStatus2& status) const {
   if (status.isFatal()) return 0.0;
   if (known) return value;
-  status.setCode(-213706, "kvovru", "source/kvzebx/f64k", 53);
+  status.setCode(kErrorValueNotKnown, "kvovru", "source/kvzebx/f64k", 53);
   return 0.0;
 }
 
