@@ -39,6 +39,11 @@ if(world_tests)
   target_include_directories(world_test PRIVATE $<TARGET_PROPERTY:entry_points,INTERFACE_INCLUDE_DIRECTORIES>)
 endif()
 
+file(GLOB files CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/*_test.cpp)
+if(files)
+  kv_test(library NEEDS kvovru_open kernel FILES ${files})  # as a whole
+endif()
+
 get_property(tested GLOBAL PROPERTY kv_tested)
 foreach(subsystem ${tested})
   get_property(files GLOBAL PROPERTY kv_tests_of_${subsystem})
