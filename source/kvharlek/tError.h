@@ -19,6 +19,8 @@ class tError {  // an error with its report items; an earlier error in the statu
   tError& value(const T& value, u32 usage = kUsageValue) {
     if constexpr (std::is_same_v<T, tGUID>)
       description.addReportItem(usage, nKVJOXT100::tGUIDReportable(value), itemStatus);
+    else if constexpr (std::is_convertible_v<const T&, std::string_view>)
+      addValue(usage, toWide(value));
     else if constexpr (requires { typename T::value_type; } && !std::is_convertible_v<const T&, std::u16string_view>) {
       if constexpr (std::is_same_v<typename T::value_type, tGUID>)
         for (const tGUID& guid : value) this->value(guid, usage);

@@ -89,9 +89,9 @@ TEST(tError, listsItsItemsInOrder) {
   EXPECT_EQ(status, -200332);
   status.clear();
   const tGUID device(tJZGUID{1});
-  tError(-200106).at("source/here", 12).conflicting(edge).value(tVector<tGUID>{device, device}, kUsageDevice).raise(status);
+  tError(-200106).at("source/here", 12).conflicting(edge).value(tNString("te0"), 5).value(tVector<tGUID>{device, device}, kUsageDevice).raise(status);
   const tNString guid = device.toString();
-  EXPECT_EQ(status.getDescription()->toText(), tNString("43=property 4865, 25=10280, 1=") + guid + ", 1=" + guid);
+  EXPECT_EQ(status.getDescription()->toText(), tNString("43=property 4865, 25=10280, 5=\"te0\", 1=") + guid + ", 1=" + guid);
   EXPECT_EQ(status.getLine(), 12);
 }
 
