@@ -8,12 +8,9 @@ using namespace nKVZODCF100;
 
 constexpr i32 kErrorNoCalibration = -50303;
 
-static IkojByteSourceEZPtr openImage(tZODConfiguration& configuration, const tGUID& module, tStatus2& status) {
-  const IkojStorageEZPtr storage = configuration.getStorage(status);
-  if (!storage) status.setCode(kStatusNullReference, "kvovru");
-  if (status.isFatal()) return nullptr;
-  IkojObjectEZPtr object, capability;
-  status.setCode(statusFromResult(storage->openObject(module, object)), "kvovru");
+static IkojByteSourceEZPtr openImage(tHardwareConfigurationScope& configuration, const tGUID& module, tStatus2& status) {
+  const IkojObjectEZPtr object = configuration.openObject(module, status);
+  IkojObjectEZPtr capability;
   if (!tZODConfiguration::getCapabilityByCLSID(object, kCalibrationCapability, capability, status)) status.setCode(kErrorNoCalibration, "kvovru");
   IkojByteSourceEZPtr image = getStorageProperty(capability, &IkojObject::getByteSource, kPropertyEEPROMImage, status);
   if (!image) status.setCode(kErrorNoCalibration, "kvovru");
@@ -27,7 +24,7 @@ void tBRXCartridgeCalKOJLoader::load(const tGUID& module, const tNString& hostNa
   convertToWideString(hostName, wideName, status);
   const tStorageWriter lock(wideName, status);  // nobody else changes the configuration meanwhile
   tHardwareConfigurationScope configuration(wideName, status);
-  const IkojByteSourceEZPtr stored = openImage(*configuration, module, status);
+  const IkojByteSourceEZPtr stored = openImage(configuration, module, status);
   if (!product.eeprom || product.eeprom->kind != 1) status.setCode(kStatusNotSupported, "kvovru");
 
   const u32 size = eeprom.getEEPROMSize(status);

@@ -14,6 +14,13 @@ class tHardwareConfigurationScope {  // the host's configuration, open while thi
       (configuration.*step)(own);
     }
   }
+  IkojObjectEZPtr openObject(const tGUID& guid, tStatus2& openingStatus) {  // null: an error tells why
+    const IkojStorageEZPtr storage = configuration.getStorage(openingStatus);
+    IkojObjectEZPtr object;
+    if (storage && !openingStatus.isFatal()) openingStatus.setCode(statusFromResult(storage->openObject(guid, object)), "kvovru");
+    if (!object) openingStatus.setCode(kStatusNullReference, "kvovru");
+    return object;
+  }
   nKVZODCF100::tZODConfiguration& operator*() { return configuration; }
   nKVZODCF100::tZODConfiguration* operator->() { return &configuration; }
 
