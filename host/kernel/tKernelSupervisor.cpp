@@ -72,8 +72,29 @@ void tKernelSupervisor::control(u32 code, tBlock* request, tBlock* reply, tStatu
   status.merge(result);
 }
 
-void tKernelSupervisor::answer(u32 code, tBlock&, tBlock& reply, tStatus2& status) {
+void tKernelSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) {
+  const auto getSensor = [&]() -> tSimulatedSensor& { return host->modules[device].sensors[request.readU32(status)]; };
   switch (code) {
+    case 1400:
+      reply.writeU8(getSensor().isEnabled, status);
+      break;
+    case 1401: {
+      tSimulatedSensor& sensor = getSensor();
+      sensor.isEnabled = request.readU8(status);
+      break;
+    }
+    case 1402: {
+      const tSimulatedSensor& sensor = getSensor();
+      reply.writeU32(sensor.value, status);
+      reply.writeU32(sensor.encoding, status);
+      break;
+    }
+    case 1403: {
+      tSimulatedSensor& sensor = getSensor();
+      sensor.value = request.readU32(status);
+      sensor.encoding = request.readU32(status);
+      break;
+    }
     case nKVWAJ100::kControlPreStart:
       hasStarted = hasStopped = false;
       break;

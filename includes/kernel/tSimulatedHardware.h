@@ -15,11 +15,16 @@ struct tSimulatedChassis {
   std::function<void(u64 index, u8* sample, u32 size)> makeSample;  // one sample of all channels; none: the number `index` in each 32-bit word
   std::map<i32, u32> lines;                                         // digital ports
 };
+struct tSimulatedSensor {  // a powered sensor
+  u8 isEnabled = 0;
+  u32 value = 0, encoding = 0;  // as written
+};
 struct tSimulatedModule {  // state that outlives every runtime
   tVector<u8> eeprom;
   u32 calibrationKind = 14693;
-  std::map<u32, tVector<u8>> texts;  // by key, as written
-  u32 ledMask = 0;                   // bit n: the LED of channel n is on
+  std::map<u32, tVector<u8>> texts;         // by key, as written
+  u32 ledMask = 0;                          // bit n: the LED of channel n is on
+  std::map<u32, tSimulatedSensor> sensors;  // by channel
   tVector<u8> teds = tVector<u8>(1024);
 };
 
