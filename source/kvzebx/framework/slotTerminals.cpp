@@ -97,7 +97,7 @@ tTerminalNameBuilder::tEnds tTerminalNameBuilder::buildCrossSegmentRouteTerminal
                                                                                   u32 segment, tStatus2& status) const {
   const tCIWString signal = destination.substr(destination.rfind(u'/') + 1);
   const bool isTimebase = signal == u"SampleClockTimebase" || signal == u"SampleClockTimebaseHF";
-  tEnds ends{isTimebase ? source : destination, destination};
+  tEnds ends{isTimebase ? source : destination, destination, isTimebase};
   const auto isSource = [&](std::u16string_view timebase) { return terminals.isSameTerminal(source, timebase, chassis, status); };
   const bool isShared =
       isTimebase && (isSource(nTerminals::k100kHzTimebase) || isSource(nTerminals::k20MHzTimebase) || isSource(nTerminals::k80MHzTimebase));

@@ -44,6 +44,7 @@ class tTerminalNameBuilder {  // for a chassis whose timing hardware has two seg
  public:
   struct tEnds {
     tCIWString source, destination;
+    bool isParallel;  // comes from the route's own source, not from where the route ends
   };
   tTerminalNameBuilder(iTerminalUtilities& terminals, const tGUID& defaultDevice, const tGUID& chassis)
       : terminals(terminals), defaultDevice(defaultDevice), chassis(chassis) {}

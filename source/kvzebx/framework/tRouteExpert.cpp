@@ -3,7 +3,6 @@
 
 namespace nKVHARLEK_1_0 {
 void tRouteExpert::initialize(iSettingsHost* task, const tDeviceIdentity& chassis, iTerminalUtilities& newTerminals, tStatus2& status) {
-  if (!task) status.setCode(kStatusNoInterface, "kvovru");
   if (status.isFatal()) return;
   device = &chassis;
   terminals = &newTerminals;

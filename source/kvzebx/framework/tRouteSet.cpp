@@ -69,6 +69,7 @@ std::unique_ptr<iRouteSpecifierStrategy> createRouteSpecifierStrategy(iSettingsH
 }
 
 void tRouteSet::initialize(iSettingsHost* newHost, const tDeviceIdentity& device, tStatus2& status) {
+  if (!newHost) status.setCode(kStatusNoInterface, "kvovru");
   if (status.isFatal()) return;
   host = newHost;
   chassis = device.product->chassis ? device.device : device.parent;
@@ -90,35 +91,42 @@ tRouteSet::tRoute* tRouteSet::select(u32 number, bool isDeferred, tStatus2& stat
   return route->main ? route : nullptr;
 }
 
+// Names the segment in all terminals. Gives the second route that a task on both segments needs; without destinations: none.
+tRouteEnds tRouteSet::placeInSegment(tRouteEnds& ends, tStatus2& status) const {
+  tRouteEnds crossing{.device = ends.device, .mustDiffer = ends.mustDiffer, .deferred = ends.deferred};
+  if (!terminals) return crossing;
+  const tTerminalNameBuilder names(*terminals, ends.device, chassis);
+  for (tCIWString& destination : ends.destinations) {
+    if (ends.spansSegments && names.isCrossSegmentSignal(destination, status)) {
+      const auto [source, end, isParallel] = names.buildCrossSegmentRouteTerminals(ends.source, destination, segment, status);
+      crossing.source = source;
+      crossing.destinations.push_back(end);
+      crossing.modifiers = isParallel ? ends.modifiers : 0;
+    }
+    names.addSegmentPrefix(destination, segment, status);
+  }
+  names.addSegmentPrefix(ends.source, segment, status);
+  crossing.destinations.checkAllocation(status);
+  return crossing;
+}
+
 void tRouteSet::compile(u32 number, const tRouteEnds& ends, tStatus2& status) {
-  tRouteEnds own = ends, crossing{.mustDiffer = ends.mustDiffer, .deferred = ends.deferred};
-  if (own.device == tGUID()) own.device = chassis;
-  own.destinations.erase(std::remove(own.destinations.begin(), own.destinations.end(), u""), own.destinations.end());
-  if (own.destinations.empty()) return release(number, status);
+  tRouteEnds main = ends;
+  main.destinations.checkAllocation(status);
+  main.destinations.erase(std::remove(main.destinations.begin(), main.destinations.end(), u""), main.destinations.end());
+  if (main.destinations.empty()) return release(number, status);
+  if (main.device == tGUID()) main.device = chassis;
+  const tRouteEnds crossing = placeInSegment(main, status);
+
   tRoute* route = select(number, ends.deferred, status);
   if (!route) return;
-
-  if (terminals) {
-    const tTerminalNameBuilder names(*terminals, own.device, chassis);
-    for (tCIWString& destination : own.destinations) {
-      if (own.spansSegments && names.isCrossSegmentSignal(destination, status)) {
-        auto [source, end] = names.buildCrossSegmentRouteTerminals(ends.source, destination, segment, status);
-        crossing.source = source;
-        crossing.destinations.push_back(end);
-      }
-      names.addSegmentPrefix(destination, segment, status);
-    }
-    names.addSegmentPrefix(own.source, segment, status);
-    crossing.device = own.device;
-    crossing.destinations.checkAllocation(status);
-  }
-  route->main->compile(own, status);
-  if (crossing.destinations.empty()) {
-    if (route->crossSegment) route->crossSegment->release(status);
-    return;
-  }
-  if (!route->crossSegment) route->crossSegment = createRouteSpecifierStrategy(host, ends.deferred, status);
-  if (route->crossSegment) route->crossSegment->compile(crossing, status);
+  route->main->compile(main, status);
+  if (!crossing.destinations.empty() && !route->crossSegment) route->crossSegment = createRouteSpecifierStrategy(host, ends.deferred, status);
+  if (!route->crossSegment) return;
+  if (crossing.destinations.empty())
+    route->crossSegment->release(status);
+  else
+    route->crossSegment->compile(crossing, status);
 }
 
 void tRouteSet::release(u32 number, tStatus2& status) {

@@ -41,6 +41,7 @@ class tRouteSet {  // an expert's routes by number
     bool isDeferred = false;
     std::unique_ptr<iRouteSpecifierStrategy> main, crossSegment;  // the second only as long as a signal goes to both segments
   };
+  tRouteEnds placeInSegment(tRouteEnds& ends, tStatus2& status) const;
   tRoute* select(u32 number, bool isDeferred, tStatus2& status);
 
   iSettingsHost* host = nullptr;

@@ -28,9 +28,9 @@ void tSignalFilter::reserveLine(const tFilterLines& lines, tStatus2& status) {
 
 const char* tSignalFilter::locate(tInputRouteExpert& route, const tDeviceIdentity& chassis, iTerminalUtilities& terminals, u32 segment,
                                   tStatus2& status) {
+  if (enable.getValue(status) == 0 && secondEnable.getValue(status) == 0) return kNoPassthroughGroup;
   const tCIWString from = route.getSourceTerminal(status);
-  const bool isOn = enable.getValue(status) != 0 || secondEnable.getValue(status) != 0;
-  if (!isOn || isFilterableUserTerminal(terminals, from, chassis.device, status)) return kNoPassthroughGroup;
+  if (isFilterableUserTerminal(terminals, from, chassis.device, status)) return kNoPassthroughGroup;
   const auto find = [&](const tCIWString& terminal) {
     tLine line;
     tNString localName;

@@ -78,6 +78,6 @@ tTimebaseChoice tTimebaseChooser::choose(const tAttribute<f64>& rate, const tAtt
     tError(kErrorTimebaseConflict).attribute(source).newline().attribute(rate).raise(status);
     return {};
   }
-  return {timebase->rate, timebase->terminal};
+  return {timebase->rate, isSourceSet ? terminal : tCIWString(timebase->terminal)};
 }
 }

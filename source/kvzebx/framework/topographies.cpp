@@ -1,7 +1,6 @@
 #include "kvduz/topography.h"
 #include "kvgufu/sync.h"
-#include "terminalNames.h"
-#include <span>
+#include "tTimebaseChooser.h"
 
 // The terminals of the family's devices, for the host's routing library. It reads them in its own packed form.
 namespace nKVHARLEK_1_0 {
@@ -22,54 +21,29 @@ class tTerminalList {
   tVector<tTerminalName> names;
 };
 
+// clang-format off
+constexpr std::u16string_view kChassisSignals[] = {
+    nTerminals::k100kHzTimebase, nTerminals::k20MHzTimebase, nTerminals::k80MHzTimebase, nTerminals::k100MHzTimebase,
+    nTerminals::k10MHzRefClock, nTerminals::k20MHzRefClock, nTerminals::kRefClock, nTerminals::kPXIClk10,
+    nTerminals::kMasterTimebase, nTerminals::kMasterTimebaseDiv200, nTerminals::kSharedSampleClockTimebase,
+    nTerminals::kAPFI0, nTerminals::kAPFI1, nTerminals::kFrequencyOutput,
+    nTerminals::kAIHoldComplete, nTerminals::kAnalogComparisonEvent, nTerminals::kChangeDetectionEvent,
+    nTerminals::kAIConvertClock, nTerminals::kAIConvertClockTimebase, nTerminals::kAIReadClock, nTerminals::kAIReadClockTimebase,
+    nTerminals::kAIHoldCompleteEvent, nTerminals::kAISafeStartTrigger,
+    nTerminals::kAOSampleClock, nTerminals::kAOSampleClockTimebase, nTerminals::kAOSampleClockTimebaseHF,
+    nTerminals::kAOStartTrigger, nTerminals::kAOPauseTrigger,
+    nTerminals::kCISampleClock, nTerminals::kCIArmStartTrigger,
+    nTerminals::kDISampleClock, nTerminals::kDISampleClockTimebase,
+    nTerminals::kDIStartTrigger, nTerminals::kDIReferenceTrigger, nTerminals::kDIPauseTrigger,
+    nTerminals::kDOSampleClock, nTerminals::kDOSampleClockTimebase, nTerminals::kDOStartTrigger, nTerminals::kDOPauseTrigger};
+// clang-format on
 void addChassisTerminals(tTerminalList& list) {
-  using namespace nTerminals;
-  static constexpr tName kSignals[] = {k100kHzTimebase,
-                                       k20MHzTimebase,
-                                       k80MHzTimebase,
-                                       k100MHzTimebase,
-                                       k10MHzRefClock,
-                                       k20MHzRefClock,
-                                       kMasterTimebase,
-                                       kMasterTimebaseDiv200,
-                                       kRefClock,
-                                       kPXIClk10,
-                                       kSharedSampleClockTimebase,
-                                       kAPFI0,
-                                       kAPFI1,
-                                       kFrequencyOutput,
-                                       kAIHoldComplete,
-                                       kAnalogComparisonEvent,
-                                       kChangeDetectionEvent,
-                                       kAIConvertClock,
-                                       kAIConvertClockTimebase,
-                                       kAIReadClock,
-                                       kAIReadClockTimebase,
-                                       kAIHoldCompleteEvent,
-                                       kAISafeStartTrigger,
-                                       kAOSampleClock,
-                                       kAOSampleClockTimebase,
-                                       kAOSampleClockTimebaseHF,
-                                       kAOStartTrigger,
-                                       kAOPauseTrigger,
-                                       kCISampleClock,
-                                       kCIArmStartTrigger,
-                                       kDISampleClock,
-                                       kDISampleClockTimebase,
-                                       kDIStartTrigger,
-                                       kDIReferenceTrigger,
-                                       kDIPauseTrigger,
-                                       kDOSampleClock,
-                                       kDOSampleClockTimebase,
-                                       kDOStartTrigger,
-                                       kDOPauseTrigger};
-  list.addAll(kSignals);
+  list.addAll(kChassisSignals);
   for (const auto& [te0, te1, ai, unknown] : kTimingEngineSignalTerminals) list.addAll({te0, te1, ai});
   list.addAll(kSyncPulseTerminals);
   list.addAll(kTimeTriggerTerminals);
   list.addAll(kTimestampTerminals);
-  for (const tName timebase : {k10MHzTimebase, k10_24MHzTimebase, k12_288MHzTimebase, k12_8MHzTimebase, k13_1072MHzTimebase})
-    list.addWithTwin(toNarrow(timebase));
+  for (const tTimebase& timebase : kTimebases) list.addWithTwin(toNarrow(timebase.terminal));
   for (u32 line = 0; line < 8; ++line) {
     list.add(formatText("PFI%u", line));
     for (const u32 slot : {1, 2}) list.addWithTwin(formatText("_slot%u/port0/line%u", slot, line));

@@ -117,7 +117,9 @@ TEST_F(tSegmentedRouteSetTest, staysInItsSegmentUnlessTheTaskSpansBoth) {
 
 TEST_F(tSegmentedRouteSetTest, bringsTimebasesToBothSegmentsFromTheirSource) {
   const auto compileTimebase = [&](const tCIWString& source) {
-    return describe(compile(0, {.source = source, .destinations = {u"te0/SampleClockTimebase"}, .spansSegments = true})).back();
+    const auto compiled = compile(0, {.source = source, .destinations = {u"te0/SampleClockTimebase"}, .modifiers = 2, .spansSegments = true});
+    EXPECT_EQ(compiled.back().signalModifiers, 2u);
+    return describe(compiled).back();
   };
   EXPECT_EQ(compileTimebase(u"80MHzTimebase"), u"/Dev1/80MHzTimebase > /Dev1/Segment1/te0/SampleClockTimebase");
   EXPECT_EQ(compileTimebase(u"te1/SampleClock"), u"/Dev1/Segment1/te1/SampleClock > /Dev1/Segment1/te0/SampleClockTimebase");

@@ -50,7 +50,7 @@ TEST_F(tTimebaseChooserTest, takesWhatTheUserSet) {
   } rows[] = {{0, nullptr, 80e6, u"80MHzTimebase"},
               {20, nullptr, 20e6, u"20MHzTimebase"},
               {20, u"OnboardClock", 20e6, u"20MHzTimebase"},
-              {0, u"/Dev1/100kHzTimebase", 100e3, u"100kHzTimebase"},
+              {0, u"/Dev1/100kHzTimebase", 100e3, u"/Dev1/100kHzTimebase"},
               {0, u"12.8MHzTimebase", 12.8e6, u"12.8MHzTimebase"},
               {12.8, u"", 12.8e6, u"12.8MHzTimebase"},
               {0, u"PFI3", std::nullopt, u"PFI3"},
