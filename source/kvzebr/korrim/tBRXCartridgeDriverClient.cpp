@@ -1,0 +1,130 @@
+#include "tBRXCartridgeDriverClient.h"
+#include "errorCodes.h"
+#include "kvyif/iEthernetBRXStateController.h"
+#include "moduleLines.h"
+#include "nString.h"
+#include "tBRXCartridgeAOInitializer.h"
+#include "tNetworkVersion.h"
+
+KV_REGISTER_CLASS(nKVOVR100::tBRXCartridgeDriverClient);
+
+namespace nKVOVR100 {
+using namespace nKVHUV100;
+using namespace nKVWAJ120;
+using nKVVUX100::classOf, nKVVUX100::newInstanceAs;
+
+void tBRXCartridgeDriverClient::initialize(tDriverProxy& newProxy, tStatus2& status) {
+  if (status.isFatal()) return;
+  proxy.reset(newProxy.clone(status));
+  if (!proxy) return;
+  hostName = proxy->getHostname(status);
+  hostName.checkAllocation(status);
+  tControlTarget target(proxy.get());
+  const bool isSimulated = target.ask<i32>(19, std::tuple(), status) != 0;
+  const tProductDescriptor* product = findProductDescriptor(target.ask<u32>(11, std::tuple(), status), status);
+  tWString wideName;
+  convertToWideString(hostName, wideName, status);
+  const tDeviceIdentity found = identifyDevice(proxy->getDeviceGUID(status), wideName, status);
+  if (status.isFatal()) return;
+  module = found;
+  module.product = product;
+  module.isSimulated = isSimulated;
+  if (!product->teds || !product->teds->bus) return;
+  dataSheets.reset(newObject<tBRXCartridgeTEDSRuntimeManager>(status));
+  if (dataSheets) dataSheets->initialize(hostName, module.device, *product, status);
+}
+
+void tBRXCartridgeDriverClient::finalize(tStatus2& status) {
+  constexpr i32 kOtherModule = -200020;
+  constexpr u32 kProductNumberAddress = 6;
+  const bool hasStoredImage = module.product && module.product->eeprom && module.product->eeprom->kind == 1;
+  if (module.isSimulated || !hasStoredImage) return;
+  const auto eeprom = createEEPROMManager(*proxy, *module.product, status);
+  if (!eeprom) return;
+  eeprom->openRuntime(status);
+  eeprom->load(status);
+  u8 high = 0xFF, low = 0xFF;
+  eeprom->readEEPROMByte(kProductNumberAddress, high, status);
+  eeprom->readEEPROMByte(kProductNumberAddress + 1, low, status);
+  for (const auto step : {&tZEBEEPROMRuntimeManager::endUpdate, &tZEBEEPROMRuntimeManager::closeRuntime}) {
+    tLocalStatus own(status);
+    ((*eeprom).*step)(own);
+  }
+  if ((u32{high} << 8 | low) != (module.product->productNumber & 0xFFFF)) status.setCode(kOtherModule, "kvovru");
+}
+
+void tBRXCartridgeDriverClient::resetChassisIfNeeded(tStatus2& status) const {
+  using nKVYIF100::iEthernetBRXStateController;
+  if (!module.carrier || !module.carrier->transfer || module.carrier->transfer->connection != tConnection::kNetworkChassis) return;
+  const tHandle<&tDriverBroker::destroyDriverClient> chassis(tDriverBroker::createDriverClient(module.parent, status));
+  auto* client = objectCast<iDriverClient>(chassis.get(), status);
+  if (!client) return;
+  auto* controller = objectCast<iEthernetBRXStateController>(client->queryInterface(classOf<iEthernetBRXStateController>(), status), status);
+  if (controller) controller->resetIfNeeded(status);
+}
+
+void tBRXCartridgeDriverClient::reset(tStatus2& status) {
+  if (status.isFatal()) return;
+  resetChassisIfNeeded(status);
+  tControlTarget(proxy.get()).send(1, std::tuple(), status);
+  if (status.isFatal() || module.isSimulated || !module.product) return;
+  if (module.product->analogOutput) {
+    tBRXCartridgeAOInitializer outputs;
+    outputs.readEEPROM(*proxy, status);
+    outputs.loadAnalogOutputCalibration(status);
+  }
+  setUpModuleLines(module.device, hostName, status);
+}
+
+void tBRXCartridgeDriverClient::preReset(tStatus2& status) { tControlTarget(proxy.get()).send(2, std::tuple(), status); }
+void tBRXCartridgeDriverClient::postReset(tStatus2& status) { tControlTarget(proxy.get()).send(3, std::tuple(), status); }
+
+tObject* tBRXCartridgeDriverClient::queryInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
+  if (status.isFatal()) return nullptr;
+  const bool isCalibrated = module.product && module.product->calibration;
+  if (wanted == classOf<nKVWAJ100::iDriverClientCompatibilityAdapter>()) return this;
+  if (wanted == classOf<nKVJIRPCServer100::iNetworkVersion>()) return &tNetworkVersion::getInstance();
+  if (wanted == classOf<nKVWEZ100::iCalibrationManagerBroker>()) return isCalibrated ? this : nullptr;
+  if (wanted == classOf<iTEDSCommunicator>()) return dataSheets.get();
+  if (wanted == classOf<iDeviceAttributes>() || wanted == classOf<iReadableDeviceAttributes>() || wanted == classOf<iWriteableDeviceAttributes>()) {
+    openAttributes(status);
+    return this;
+  }
+  return nullptr;
+}
+
+nKVWEZ110::iCalibrationManager* tBRXCartridgeDriverClient::createCalibrationManager(tStatus2& status) {
+  if (status.isFatal()) return nullptr;
+  if (calibrationManager || !module.product || !module.product->calibration) return calibrationManager;
+  const char* className = module.isSimulated ? "nKVOVR100::tSimulatedCalibrationManager" : module.product->calibration->manager;
+  calibrationManager = newInstanceAs<nKVWEZ110::iCalibrationManager>(className, status);
+  if (calibrationManager) calibrationManager->initialize(proxy.get(), status);
+  if (!calibrationManager) status.setCode(kErrorCalibrationNotPossible, "kvovru");
+  if (status.isFatal()) destroyCalibrationManager(status);
+  return calibrationManager;
+}
+void tBRXCartridgeDriverClient::destroyCalibrationManager(tStatus2& status) {
+  nKVVUX100::deleteObject(std::exchange(calibrationManager, nullptr), status);
+}
+
+bool tBRXCartridgeDriverClient::hasWritableDeviceAttributes(tStatus2& status) {
+  return !status.isFatal() && module.product && module.product->poweredSensors;
+}
+void tBRXCartridgeDriverClient::openAttributes(tStatus2& status) {
+  if (!module.product) status.setCode(kErrorDeviceAttributeNotAnswered, "kvovru");
+  if (status.isFatal() || attributes) return;
+  attributes.reset(newObject<tAttributeReflector>(status));
+  if (attributes) attributes->initialize(hostName, module.device, *module.product, status);
+  if (status.isFatal()) attributes.reset();
+}
+void tBRXCartridgeDriverClient::getAttribute(u32 attributeID, const tCIWString& channel, nKVJOK100::iValue& receiver, tStatus2& status) {
+  openAttributes(status);
+  if (!status.isFatal()) attributes->getAttribute(attributeID, channel, receiver, status);
+}
+void tBRXCartridgeDriverClient::setAttribute(u32, const tCIWString&, const nKVJOK100::iValue&, tStatus2& status) {
+  status.setCode(kErrorDeviceAttributeNotAnswered, "kvovru");
+}
+void tBRXCartridgeDriverClient::resetAttribute(u32, const tCIWString&, tStatus2& status) {
+  status.setCode(kErrorDeviceAttributeNotAnswered, "kvovru");
+}
+}

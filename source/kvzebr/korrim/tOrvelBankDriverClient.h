@@ -1,0 +1,15 @@
+#pragma once
+#include "tBRXCartridgeDriverClient.h"
+#include "tOrvelChannelLEDController.h"
+
+namespace nKVOVR100 {
+class tOrvelBankDriverClient : public tBRXCartridgeDriverClient {  // a bank also has LEDs at its channels
+ public:
+  void initialize(nKVWAJ120::tDriverProxy& newProxy, tStatus2& status) override;
+  void reset(tStatus2& status) override;
+  tObject* queryInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;
+
+ private:
+  std::unique_ptr<tOrvelChannelLEDController> leds;  // null: this bank has none
+};
+}

@@ -1,0 +1,97 @@
+#include "tOrvelBankDriverClient.h"
+#include <gtest/gtest.h>
+#include "kvjirpcserver/rpcClient.h"
+#include "tTestWorld.h"
+
+using namespace nKVOVR100;
+using namespace nHostTest;
+using namespace nKVHUV100;
+using nKVJOK100::tValue, nKVVUX100::classOf;
+
+namespace {
+class tOpenBank {  // opened by the host, which makes initializer and client by their names
+ public:
+  explicit tOpenBank(u32 chassisProduct = 0x7945, u32 moduleProduct = 0x7944, bool isSimulated = false) : world(chassisProduct, {moduleProduct}) {
+    if (isSimulated) setStoredValue(bank, nKVZODCF100::kPropertySimulated, i64{1});
+    client = objectCast<nKVWAJ120::iDriverClient>(openDriver(bank, status), status);
+  }
+  ~tOpenBank() {
+    closeDriver(bank, status);
+    EXPECT_EQ(status, 0);
+  }
+  template <class T>
+  T* query() {
+    return objectCast<T>(client->queryInterface(classOf<T>(), status));
+  }
+  i32 takeStatus() { return std::exchange(status, tStatus2()).getCode(); }
+
+  tStatus2 status;
+  tTestWorld world;
+  const tGUID bank = world.modules[0];
+  nKVWAJ120::iDriverClient* client = nullptr;
+};
+}
+
+TEST(tOrvelBankDriverClient, offersWhatABankCanDo) {
+  tOpenBank open;
+  EXPECT_TRUE(open.query<nKVWAJ100::iDriverClientCompatibilityAdapter>());
+  EXPECT_TRUE(open.query<nKVJIRPCServer100::iNetworkVersion>());
+  EXPECT_TRUE(open.query<nKVWEZ100::iCalibrationManagerBroker>());
+  EXPECT_FALSE(open.query<iTEDSCommunicator>());
+  EXPECT_FALSE(open.query<nKVWAJ120::iDriverFinalizer>());
+
+  auto* leds = open.query<iLEDController>();
+  ASSERT_TRUE(leds);
+  leds->setLEDState({{1, 2, 8}}, open.status);
+  tVector<tLEDState> states;
+  leds->getLEDState(states, open.status);
+  ASSERT_EQ(states.size(), 4u);
+  for (const tLEDState& state : states) EXPECT_EQ(state.state, state.channelIndex == 2 ? 8u : 0u);
+}
+
+TEST(tOrvelBankDriverClient, readsSensorDataSheetsOfBridgeBanks) { EXPECT_TRUE(tOpenBank(0x7943, 0x7942).query<iTEDSCommunicator>()); }
+
+TEST(tOrvelBankDriverClient, answersAttributesButTakesNone) {
+  tOpenBank open;
+  auto* attributes = open.query<iWriteableDeviceAttributes>();
+  ASSERT_TRUE(attributes);
+  tValue<u32> hasTimeEngine;
+  attributes->getAttribute(kDeviceHasTimeEngine, u"", hasTimeEngine, open.status);
+  EXPECT_EQ(hasTimeEngine.get(), 1u);
+  attributes->setAttribute(kPoweredSensorUnits, u"ai0", tValue<i32>(kVolts), open.status);
+  EXPECT_EQ(open.takeStatus(), -200197);
+  attributes->resetAttribute(kPoweredSensorUnits, u"ai0", open.status);
+  EXPECT_EQ(open.takeStatus(), -200197);
+}
+
+TEST(tOrvelBankDriverClient, noticesAnotherModuleInItsSlotWhenItCloses) {
+  tOpenBank open;
+  tVector<u8>& eeprom = open.world.hardware.getModule(open.bank).eeprom;
+  const tVector<u8> other = makeEEPROMImage(0x7942);
+  const tVector<u8> own = std::exchange(eeprom, other);
+  open.client->finalize(open.status);
+  EXPECT_EQ(open.takeStatus(), -200020);
+  EXPECT_EQ(eeprom, other);
+  eeprom = own;
+}
+
+TEST(tOrvelBankDriverClient, closesASimulatedBankWithoutARequest) {
+  tOpenBank open(0x7945, 0x7944, true);
+  const tRecorder recorder;
+  open.client->finalize(open.status);
+  EXPECT_EQ(recorder.listRequests(), "");
+}
+
+TEST(tOrvelBankDriverClient, hasNoCalibrationManagerWhenItsClassIsWrong) {
+  i32 code = 0;
+  tCalibrationRecord calibration = *findProductDescriptor(0x7944, code)->calibration;
+  calibration.manager = "nKVOVR100::tEmptySettings";
+  tProductDescriptor product = *findProductDescriptor(0x7944, code);
+  product.calibration = &calibration;
+  const tAddedProduct added(product, {});
+  tOpenBank open;
+  auto* broker = open.query<nKVWEZ100::iCalibrationManagerBroker>();
+  EXPECT_FALSE(broker->createCalibrationManager(open.status));
+  EXPECT_EQ(open.takeStatus(), kStatusNoInterface);
+  broker->destroyCalibrationManager(open.status);
+}
