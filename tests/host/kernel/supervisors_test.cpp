@@ -116,6 +116,13 @@ TEST_F(kernelSupervisors, keepTheMemoriesOfAModule) {
   send(teds, 414, {128, 1, 2});
   EXPECT_EQ(takeStatus(), -50013);
 
+  const u32 sensor = add("nKVOVR100::tAIPoweredSensorSettings", "nKVOVR100::tSensorSupervisor", join({}, dev.banks[0], {i32{0}, u32{0}}));
+  send(sensor, 1403, {2, 77, 1});
+  tBlock value(8, status);
+  send(sensor, 1402, {2}, &value);
+  EXPECT_EQ(value.readU32(status), 77u);
+  EXPECT_EQ(value.readU32(status), 1u);
+
   const u32 leds =
       add("nKVOVR100::tOrvelChannelLEDSettings", "nKVOVR100::tOrvelChannelLEDControllerSupervisor", join({}, dev.banks[0], {u32{0}, i32{0}}));
   send(leds, 1501, {5});
