@@ -48,6 +48,11 @@ TEST_F(tSegmentTest, addsTheSegmentWhereEachHasTheTerminal) {
 
   EXPECT_EQ(full(u"te0/SampleClock", 2), u"/Dev1/te0/SampleClock");
   EXPECT_EQ(takeCode(), kStatusUnexpected);
+  for (const auto& [plain, expected] : {std::pair(u"/Dev1/PFI0", u"/Dev1/Segment2/PFI0"), {u"te0/SampleClock", u"Segment2/te0/SampleClock"}}) {
+    tCIWString name = plain;
+    tTerminalNameBuilder::insertSegmentPrefix(name, 1, world.status);
+    EXPECT_EQ(name, expected);
+  }
   tCIWString name = u"/Dev1";
   tTerminalNameBuilder::insertSegmentPrefix(name, 1, world.status);
   EXPECT_EQ(name, u"/Dev1");
