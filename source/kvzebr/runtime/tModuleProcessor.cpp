@@ -13,7 +13,7 @@ void tModuleProcessor::initialize(iSettingsHost* newHost, const tDeviceIdentity&
   const tProcessorRecord& names = *module.product->processor;
   batch.initialize(host, {}, {.supervisor = names.batch}, status);
   batch.getSettings().parameter = module.carrier->chassis->batchPeriod;
-  processor.initialize(host, module.parent, {names.processor, "brxCartridgeProcessor", static_cast<i32>(module.slotIndex)}, status);
+  processor.initialize(host, module.parent, {names.processor, kProcessorKind, static_cast<i32>(module.slotIndex)}, status);
   processor.getSettings().runtimeData.batchID = batch.getPrimitiveID();
   setFirmware(firmware, status);
 }
@@ -38,14 +38,14 @@ void tModuleProcessor::addBus(const tWString& user, tStatus2& status) {
 void tModuleProcessor::addBus(const tBusRecord& record, const tWString& user, tStatus2& status) {
   if (status.isFatal()) return;
   constexpr i32 kRuntimeUser = 267;
-  const tSupervisorPlace place{module.product->processor->serialBus, "brxCartridgeSPI", static_cast<i32>(module.slotIndex)};
+  const tSupervisorPlace place{module.product->processor->serialBus, kBusKind, static_cast<i32>(module.slotIndex)};
   bus.initialize(host, module.parent, place, status);
   nKVOVR100::tBRXCartridgeSPISettings& settings = bus.getSettings();
-  settings.select0 = record.mode;
-  settings.word0 = record.clockDivisor;
-  settings.select1 = record.chipSelect;
-  settings.word1 = record.pins;
-  settings.select2 = record.options;
+  settings.mode = record.mode;
+  settings.clockDivisor = record.clockDivisor;
+  settings.chipSelect = record.chipSelect;
+  settings.pins = record.pins;
+  settings.options = record.options;
   const tChassisRecord& chassis = *module.carrier->chassis;
   settings.chassis = {chassis.slotCount, chassis.segmentCount, chassis.slotsPerSegment};
   settings.batchID = batch.getPrimitiveID();
@@ -61,7 +61,7 @@ void tModuleProcessor::addBus(const tBusRecord& record, const tWString& user, tS
 
 void tModuleProcessor::addMisc(tStatus2& status) {
   if (status.isFatal()) return;
-  const tSupervisorPlace place{module.product->processor->miscellaneous, "brxCartridgeMiscellaneous", static_cast<i32>(module.slotIndex)};
+  const tSupervisorPlace place{module.product->processor->miscellaneous, kMiscellaneousKind, static_cast<i32>(module.slotIndex)};
   misc.initialize(host, module.parent, place, status);
   misc.getSettings().runtimeData.batchID = batch.getPrimitiveID();
 }

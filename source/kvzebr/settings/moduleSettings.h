@@ -35,16 +35,17 @@ struct tBRXCartridgeFIFOSettings : tSettings<tBRXCartridgeFIFOSettings> {
   tGenericBrindleRuntimeData runtimeData;
 };
 
-struct tBRXCartridgeHSISettings : tSettings<tBRXCartridgeHSISettings> {  // the high-speed interface, for modules that have it in place of the bus
+struct tBRXCartridgeHSISettings : tSettings<tBRXCartridgeHSISettings> {  // the high-speed bus, for modules that have it in place of the other
   static auto fields(auto& s) {
-    return tieFields(s.isEnabled, s.reserved0, s.word0, s.mode, s.word1, s.word2, s.hasNoOversampling, s.reserved1, s.word3, s.reserved2, s.reserved3,
-                     s.reserved4, s.reserved5, s.reserved6, s.chassis, s.identifier, s.userCode, s.user, s.batchID);
+    return tieFields(s.isEnabled, s.reserved0, s.clockDivisor, s.transferMode, s.laneCode, s.mode, s.hasNoOversampling, s.reserved1, s.options,
+                     s.reserved2, s.reserved3, s.reserved4, s.reserved5, s.reserved6, s.chassis, s.identifier, s.userCode, s.user, s.batchID);
   }
   u32 isEnabled = 0, reserved0 = 0;
-  u32 word0 = 0;  // four words of the product
-  i32 mode = 0, word1 = 3;
-  u32 word2 = 7, hasNoOversampling = 1, reserved1 = 0;
-  i32 word3 = 0;
+  u32 clockDivisor = 0;
+  i32 transferMode = 0;  // 2 for samples
+  i32 laneCode = 3;
+  u32 mode = 7, hasNoOversampling = 1, reserved1 = 0;
+  i32 options = 0;
   std::array<i32, 3> reserved2{3, 0, 3};
   std::array<u32, 2> reserved3{};
   i32 reserved4 = 0;
@@ -57,16 +58,16 @@ struct tBRXCartridgeHSISettings : tSettings<tBRXCartridgeHSISettings> {  // the 
   u32 batchID = kAllOnes;
 };
 
-struct tBRXCartridgeSPISettings : tSettings<tBRXCartridgeSPISettings> {  // the bus to the converter
+struct tBRXCartridgeSPISettings : tSettings<tBRXCartridgeSPISettings> {  // the serial bus
   static auto fields(auto& s) {
-    return tieFields(s.select0, s.word0, s.select1, s.word1, s.select2, s.chassis, s.identifier, s.reserved0, s.userCode, s.user, s.reserved1,
+    return tieFields(s.mode, s.clockDivisor, s.chipSelect, s.pins, s.options, s.chassis, s.identifier, s.reserved0, s.userCode, s.user, s.reserved1,
                      s.batchID);
   }
-  i32 select0 = -1;  // words 3, 0, 1, 4 and 2 of the product
-  u32 word0 = 0;
-  i32 select1 = -1;
-  u32 word1 = 0;
-  i32 select2 = 0;
+  i32 mode = -1;
+  u32 clockDivisor = 0;
+  i32 chipSelect = -1;
+  u32 pins = 0;  // mask
+  i32 options = 0;
   tChassisLayoutRecord chassis;
   tGeneralIdentifier identifier;
   u32 reserved0 = 0;

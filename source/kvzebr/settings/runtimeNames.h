@@ -1,9 +1,7 @@
 #pragma once
-#include "kvgufu/types.h"
 
-// How identifiers and terminals name what runs on a device.
-namespace nKVHARLEK_1_0 {
 // Kinds of runtime primitives: the middle of a general identifier.
+namespace nKVHARLEK_1_0 {
 inline constexpr char kAnalogTriggerKind[] = "AnalogTrigger";
 inline constexpr char kFrontEndKind[] = "AIScanningFrontEnd";
 inline constexpr char kInputTimingKind[] = "AITimingController";
@@ -44,10 +42,4 @@ inline constexpr char kRemovalKind[] = "Removal";
 inline constexpr char kTimestampKind[] = "Timestamp";
 inline constexpr char kTimeTriggerKind[] = "TimeTrigger";
 inline constexpr char kLEDKind[] = "DeviceLED";
-
-// First part of a timing engine's terminals; "?": not known before the task runs.
-constexpr const char16_t* timingEngineName(u32 engine) {
-  constexpr const char16_t* kNames[] = {u"te0", u"te1", u"ai", u"?"};
-  return kNames[engine < 3 ? engine : 3];
-}
 }

@@ -135,5 +135,6 @@ void tSettings<S, tBase>::readExternal(iObjectReader& reader, i32& status) {
   if (kIsBaseFirst<tBase>) tBase::readExternal(reader, status);
   readMember(reader, static_cast<S&>(*this), status);
   if (!kIsBaseFirst<tBase>) tBase::readExternal(reader, status);
+  checkStatus(status);
 }
 }

@@ -83,6 +83,7 @@ void tRouteSpecifierProxy::collect(bool isCompiled, tStatus2& status) {
 }
 
 void tRouteSpecifierProxy::createRouteSpecifier(tStatus2& status) {
+  if (status.isFatal()) return;
   makeRouteSpecifier(manager, status);
   applyTrackedSettings(status);
   realized = !status.isFatal();
@@ -93,7 +94,7 @@ tRouteOperations tRouteSpecifierProxy::materializeAndCompile(iSettingsHost* newM
   if (!route || status.isFatal()) return {};
   applyTrackedSettings(status);
   route->compile(status);
-  isPending = false;
+  isPending = status.isFatal();
   tRouteOperations operations;
   if (route->expectsCommitControlOperation(status)) operations.commit = route->getCommitControlOperation(status);
   if (route->expectsUncommitControlOperation(status)) operations.uncommit = route->getUncommitControlOperation(status);
@@ -135,7 +136,10 @@ void tRouteSpecifierProxy::applyTrackedSettings(tStatus2& status) {
 void tRouteSpecifierProxy::resolvePlaceholders(const tWString& sourceText, const tWString& destinationText, tStatus2& status) {
   if (status.isFatal()) return;
   const auto resolve = [](tTrackedValue<tCIWString>& terminal, const tWString& text) {
-    if (const std::size_t place = terminal.current.find(kPlaceholder); place != tCIWString::npos) terminal.current.replace(place, 1, text);
+    const std::size_t place = terminal.current.find(kPlaceholder);
+    if (place == tCIWString::npos) return;
+    terminal.current.replace(place, 1, text);
+    terminal.isSet = 1;
   };
   if (source.isSet) resolve(source, sourceText);
   for (auto& destination : destinations) resolve(destination, destinationText);

@@ -47,7 +47,7 @@ TEST_F(aRuntime, loadsTheProgramOfAModuleAndUnloadsIt) {
   EXPECT_TRUE(program->runtimeData.identifier == nKVWAJ100::tGeneralIdentifier(module.parent, "brxCartridgeProcessor", 1, status));
   const auto* bus = recorder.findSettings<nKVOVR100::tBRXCartridgeSPISettings>("nKVOVR100::tBRXCartridgeSPISupervisor");
   ASSERT_TRUE(bus);
-  EXPECT_EQ(std::tuple(bus->select0, bus->word0, bus->select1, bus->word1, bus->select2), std::tuple(1, 16u, 1, 1008u, 0));
+  EXPECT_EQ(std::tuple(bus->mode, bus->clockDivisor, bus->chipSelect, bus->pins, bus->options), std::tuple(1, 16u, 1, 1008u, 0));
   EXPECT_EQ(std::tuple(bus->chassis.slotCount, bus->chassis.segmentCount, bus->chassis.slotsPerSegment), std::tuple(4u, 1u, 4u));
   EXPECT_EQ(bus->userCode, 267);
   EXPECT_EQ(bus->user, u"Test");

@@ -30,7 +30,7 @@ TEST_F(aDataSheetManager, readsAndWritesThroughTheModulesProcessor) {
   const auto* misc = recorder.findSettings<tBRXCartridgeMiscSettings>("nKVOVR100::tBRXCartridgeMiscSupervisor");
   const auto* dataSheets = recorder.findSettings<tTEDSSettings>("nKVOVR100::tBRXCartridgeTEDSSupervisor");
   ASSERT_TRUE(bus && misc && dataSheets);
-  EXPECT_EQ(std::tuple(bus->select0, bus->word0, bus->select1, bus->word1), std::tuple(3, 16u, 1, 1008u));
+  EXPECT_EQ(std::tuple(bus->mode, bus->clockDivisor, bus->chipSelect, bus->pins), std::tuple(3, 16u, 1, 1008u));
   EXPECT_EQ(bus->user, u"OV-P4450_Bank");
   EXPECT_EQ(misc->mode, 2);
   EXPECT_EQ(dataSheets->batchID, bus->batchID);

@@ -68,7 +68,7 @@ TEST_F(anEEPROM, isReachedThroughTheModulesProcessor) {
             "tBRXCartridgeActionBitSupervisor tBRXCartridgeProcessorSupervisor tBRXCartridgeMiscSupervisor tBrindleBatchSupervisor ");
   const auto* bus = recorder.findSettings<tBRXCartridgeSPISettings>("nKVOVR100::tBRXCartridgeSPISupervisor");
   ASSERT_TRUE(bus);
-  EXPECT_EQ(std::tuple(bus->select0, bus->word0, bus->select1, bus->word1), std::tuple(2, 80u, 1, 1008u));
+  EXPECT_EQ(std::tuple(bus->mode, bus->clockDivisor, bus->chipSelect, bus->pins), std::tuple(2, 80u, 1, 1008u));
 
   const tRecorder closing;
   manager->closeRuntime(status);
