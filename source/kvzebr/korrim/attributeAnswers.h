@@ -7,8 +7,9 @@ struct tReflectedDevice : tDeviceIdentity {  // whose product record gives the a
   tWString hostName;
 };
 
-// An attribute that devices answer, and how: {kDeviceHasSeveralInputs, [](const tReflectedDevice& device) -> std::optional<u32> {...}}.
-// Without a value the product does not answer it. Where the channel matters, the function also takes its name, and the status.
+// An attribute that devices answer, and how: {kDeviceHasSeveralInputs, [](const tReflectedDevice& device) -> std::optional<u32> {...}},
+// or {kDeviceInputCouplings, by<listCouplings>}. Without a value the product does not answer it. Where the channel matters, the function
+// also takes its name, and the status.
 class tAttributeAnswer {
  public:
   template <class K, class tFunction>
@@ -39,12 +40,46 @@ class tAttributeAnswer {
   bool (*function)(const tReflectedDevice&, const tCIWString&, nKVJOK100::iValue&, tStatus2&);
 };
 
+template <auto tFunction>
+struct tBy {
+  template <class... T>
+  requires std::is_invocable_v<decltype(tFunction), T...>
+  auto operator()(T&&... arguments) const { return tFunction(std::forward<T>(arguments)...); }
+};
+template <auto tFunction>
+inline constexpr tBy<tFunction> by;
+
 // A field of a record that the product may lack.
 template <class R, class T>
 std::optional<T> fieldOf(const R* record, T R::*field) {
   return record ? std::optional<T>(record->*field) : std::nullopt;
 }
+inline std::optional<f64> nonzero(std::optional<f64> value) { return value != 0.0 ? value : std::nullopt; }
+template <class T>
+std::optional<tVector<T>> listUnlessEmpty(std::optional<std::span<const T>> values) {
+  return values && !values->empty() ? std::optional(tVector<T>(values->begin(), values->end())) : std::nullopt;
+}
 
-// Each table in a source of its own. No attribute stands twice.
+// Each table in a source of its own, and asked only of products that have the record. No attribute stands twice.
 extern const std::span<const tAttributeAnswer> kAnalogInputAnswers, kAnalogOutputAnswers, kDigitalAnswers;
+
+// What several tables need
+using tChannelRecords = std::span<const tChannelRecord>;
+tChannelRecords listChannels(const tReflectedDevice& device, tChannelRecords tChannelTable::*list);
+bool hasUsage(tChannelRecords channels, tUsage usage);
+// In the first list that has the name, in any letter case; none: -200197.
+const tChannelRecord* needChannel(const tReflectedDevice& device, std::initializer_list<tChannelRecords tChannelTable::*> lists,
+                                  const tCIWString& name, tStatus2& status);
+
+struct tChoice {
+  bool isOffered;
+  i32 value;
+};
+tVector<i32> listOffered(std::initializer_list<tChoice> choices);
+tVector<i32> listTerminalConfigurations(const tChannelRecord* channel);  // null: none
+tVector<i32> listTriggers(const tTriggerSupport& triggers);
+tVector<i32> listSampleModes(bool hasSinglePoint);
+i32 getDMAMechanism(const tReflectedDevice& device);
+inline constexpr i32 kInterrupts = 10204;  // another one
+inline constexpr i32 kPauseTrigger = 12489;
 }

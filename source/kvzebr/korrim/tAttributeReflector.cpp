@@ -95,8 +95,10 @@ bool tAttributeReflector::usesTimingEngine(bool forOutput) const {
 void tAttributeReflector::getAttribute(u32 attributeID, const tCIWString& channel, nKVJOK100::iValue& receiver, tStatus2& status) {
   if (!device.product) status.setCode(kErrorDeviceAttributeNotAnswered, "kvovru");
   if (status.isFatal()) return;
-  for (const std::span<const tAttributeAnswer> answers :
-       {std::span<const tAttributeAnswer>(kAnswers), kAnalogInputAnswers, kAnalogOutputAnswers, kDigitalAnswers}) {
+  using tAnswers = std::span<const tAttributeAnswer>;
+  for (const tAnswers answers :
+       {tAnswers(kAnswers), device.product->analogInput ? kAnalogInputAnswers : tAnswers(),
+        device.product->analogOutput ? kAnalogOutputAnswers : tAnswers(), device.product->digital ? kDigitalAnswers : tAnswers()}) {
     const auto found = std::ranges::find(answers, attributeID, &tAttributeAnswer::attributeID);
     if (found != answers.end() && found->give(device, channel, receiver, status)) return;
   }

@@ -1,22 +1,15 @@
 #include "tAttributeReflector.h"
 #include <gmock/gmock.h>
+#include "askDevice.h"
 #include "tTestWorld.h"
 
 using namespace nKVOVR100;
 using namespace nHostTest;
-using nKVJOK100::tValue;
 
 namespace {
 const tProductDescriptor& productOf(u32 productNumber) {
   i32 status = 0;
   return *findProductDescriptor(productNumber, status);
-}
-
-template <class K>
-tValueOf<K> ask(tAttributeReflector& reflector, tAttributeKey<K> key, tStatus2& status) {
-  tValue<tValueOf<K>> value;
-  reflector.getAttribute(key, u"", value, status);
-  return value.get();
 }
 
 class anAttributeReflector : public testing::Test {
@@ -25,12 +18,6 @@ class anAttributeReflector : public testing::Test {
     auto reflector = std::make_unique<tAttributeReflector>();
     reflector->initialize("", device, productOf(productNumber), status);
     return reflector;
-  }
-  i32 refuse(tAttributeReflector& reflector, u32 attributeID) {
-    tStatus2 own;
-    tValue<u32> value;
-    reflector.getAttribute(attributeID, u"", value, own);
-    return own;
   }
   tStatus2 status;
 };
