@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "kvgufu/iDeviceTree.h"
+#include "kvgufu/windows.h"
 #include "tSimulatedHost.h"
 
 namespace nHostTest {
@@ -37,6 +38,7 @@ struct tSimulatedHardware::tState {
 tSimulatedHardware::tSimulatedHardware() : state(std::make_unique<tState>()) {
   setKernelDriver(state->host.get());
   setKernelEntry(kKernelPath, kDetectionDispatcher, state->host.get());
+  setRegistryText(u"SOFTWARE\\Wow6432Node\\Corvessa\\KV-Rivolt\\CurrentVersion", u"Path", u"C:\\Rivolt\\");  // where the host is installed
 }
 tSimulatedHardware::~tSimulatedHardware() {
   tStatus2 own;  // a test that cares closes by itself
@@ -48,6 +50,7 @@ tSimulatedHardware::~tSimulatedHardware() {
   clearNetworkChassis();
   clearConfiguration();
   clearDeviceTree();
+  clearRegistry();
 }
 
 tConfiguredDevice tSimulatedHardware::addDevice(const tCIWString& name, u32 productNumber, bool isSimulated) {

@@ -1,7 +1,6 @@
 #include "tBRXChassisDriverClient.h"
 #include "cartridgeDetection.h"
 #include "deviceClients.h"
-#include "errorCodes.h"
 #include "nString.h"
 #include "tHardwareConfigurationScope.h"
 #include "tNetworkVersion.h"
@@ -18,8 +17,7 @@ void tBRXChassisDriverClient::initialize(tDriverProxy& device, tStatus2& status)
   tControlTarget driver(own.get());
   isSimulated = driver.ask<u32>(kIsSimulated, std::tuple(), status) != 0;
   isDetectionUsed = driver.ask<u32>(kLacksDetection, std::tuple(), status) == 0;
-  product = findProductDescriptor(driver.ask<u32>(kGetProductNumber, std::tuple(), status), status);
-  if (product && !product->chassis) status.setCode(kErrorProductNotInTable, "kvovru");
+  product = readChassisProduct(driver, status);
   if (status.isFatal()) return;
   attributes.initialize(hostName, chassis, *product, status);
   if (!status.isFatal()) proxy = std::move(own);

@@ -1,7 +1,6 @@
 #include "tBRXChassisDriverInitializer.h"
 #include "cartridgeDetection.h"
 #include "deviceClients.h"
-#include "tControlTarget.h"
 
 namespace nKVOVR100 {
 void tBRXChassisDriverInitializer::initialize(tDriverProxy& device, tStatus2& status) {

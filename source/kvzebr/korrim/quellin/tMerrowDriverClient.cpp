@@ -1,0 +1,35 @@
+#include "json.h"
+#include "kvgufu/iThread.h"
+#include "tPardoxDriverClient.h"
+
+namespace nKVOVR100 {
+class tMerrowDriverClient : public tPardoxDriverClient {  // of a chassis that keeps the time of a sync domain
+ public:
+  void prepareForDisconnect(tStatus2& status) override;
+};
+}
+KV_REGISTER_CLASS(nKVOVR100::tMerrowDriverClient);
+
+namespace nKVOVR100 {
+void tMerrowDriverClient::prepareForDisconnect(tStatus2& status) {
+  tPardoxDriverClient::prepareForDisconnect(status);
+  if (isSimulated) return;
+  tNString address;
+  nKVYIF100::tChassisIPAddressRetriever::getChassisIPAddressString(chassis, address, status, 0);
+  const tNString parameters = tNString("{ \"remoteHost\" : \"") + address + "\" } ";
+  parameters.checkAllocation(status);
+
+  constexpr u32 kCalls = 10, kPause = 500;  // ms
+  constexpr i32 kServiceBusy = -52031;
+  tJsonTextBuffer error{.grow = jsonGrowBuffer};
+  for (u32 call = 0; call < kCalls && !status.isFatal() && error.code >= 0; ++call) {
+    kvnuhsapi_unloadResources("networkDeviceParams", parameters.c_str(), &error);
+    if (error.code != kServiceBusy) continue;
+    error.code = 0;
+    jsonStartObject(error);
+    tThreadUtility::sleep(kPause);
+  }
+  status.setCode(error.code, "kvovru");
+  jsonGrowBuffer(&error, 0);
+}
+}
