@@ -25,7 +25,7 @@ void tModuleProcessor::setFirmware(const char* name, tStatus2& status) {
   settings.program.assign(firmware->program.begin(), firmware->program.end());
   settings.program.checkAllocation(status);
   settings.jumpInstruction = firmware->instruction;
-  settings.firmwareWord = firmware->address;
+  settings.jumpAddress = firmware->address;
 }
 
 void tModuleProcessor::addBus(const tWString& user, tStatus2& status) {

@@ -4,10 +4,10 @@
 // What drives a module, whatever it measures. Its batch has all of them configured together and is committed last.
 namespace nKVOVR100 {
 struct tBRXCartridgeProcessorSettings : tSettings<tBRXCartridgeProcessorSettings> {
-  static auto fields(auto& s) { return tieFields(s.program, s.jumpInstruction, s.firmwareWord, s.reserved, s.runtimeData, s.isWatchdogManaged); }
+  static auto fields(auto& s) { return tieFields(s.program, s.jumpInstruction, s.jumpAddress, s.reserved, s.runtimeData, s.isWatchdogManaged); }
   tVector<u32> program;           // an 18-bit instruction in each word
-  u32 jumpInstruction = 0x3FFFF;  // 0x34000 plus an address; all bits: none
-  u32 firmwareWord = 0;
+  u32 jumpInstruction = 0x3FFFF;  // stands at the address when the program starts; all bits: none
+  u32 jumpAddress = 0;
   std::array<u32, 2> reserved{};
   tGenericBrindleRuntimeData runtimeData;
   u32 isWatchdogManaged = 0;

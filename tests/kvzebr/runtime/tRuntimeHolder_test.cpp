@@ -43,7 +43,7 @@ TEST_F(aRuntime, loadsTheProgramOfAModuleAndUnloadsIt) {
   ASSERT_TRUE(program);
   EXPECT_EQ(program->program.size(), 157u);
   EXPECT_EQ(program->jumpInstruction, 0x3404Bu);
-  EXPECT_EQ(program->firmwareWord, 0x1FFu);
+  EXPECT_EQ(program->jumpAddress, 0x1FFu);
   EXPECT_TRUE(program->runtimeData.identifier == nKVWAJ100::tGeneralIdentifier(module.parent, "brxCartridgeProcessor", 1, status));
   const auto* bus = recorder.findSettings<nKVOVR100::tBRXCartridgeSPISettings>("nKVOVR100::tBRXCartridgeSPISupervisor");
   ASSERT_TRUE(bus);
