@@ -45,7 +45,10 @@ tVector<u8> makeEEPROMImage(u32 productNumber) {
   put(48, 0x0102);
   put(84, data->size);
   put(86, addToCRC16(0xFFFF, area(48, 38)));
-  for (const u32 calibration : {88u, 104 + data->size}) {  // external, then self-calibration
+  constexpr u32 kCalibrationTime = 3824784000, kCalibrationTemperature = 23;  // 2025-03-14 08:00 UTC, in seconds since 1904
+  for (const u32 calibration : {88u, 104 + data->size}) {                     // external, then self-calibration
+    put(calibration + 4, kCalibrationTime, 4);
+    put(calibration + 8, kCalibrationTemperature, 1);
     put(calibration + 13, addToCRC16(0xFFFF, area(calibration, 13)));
     const u32 constants = calibration + 15;
     for (u32 i = 0; i < data->pairCount; ++i) {

@@ -1,4 +1,5 @@
 #include "tBRXCartridgeAOInitializer.h"
+#include "deviceClients.h"
 #include "iAORuntimeManager.h"
 #include "kvgufu/iThread.h"
 #include "tTVR_EEPROMDataRetriever.h"
@@ -14,7 +15,7 @@ std::unique_ptr<tZEBEEPROMRuntimeManager> createEEPROMManager(const tDriverProxy
 void tBRXCartridgeAOInitializer::readEEPROM(tDriverProxy& module, tStatus2& status) {
   device = module.getDeviceGUID(status);
   hostName = module.getHostname(status);
-  product = findProductDescriptor(tControlTarget(&module).ask<u32>(11, std::tuple(), status), status);
+  product = findProductDescriptor(tControlTarget(&module).ask<u32>(kGetProductNumber, std::tuple(), status), status);
   if (!product || !product->eeprom) return;
   const auto eeprom = createEEPROMManager(module, *product, status);
   if (!eeprom) return;

@@ -1,9 +1,11 @@
 #include "tBRXCartridgeDriverClient.h"
+#include "deviceClients.h"
 #include "errorCodes.h"
 #include "kvyif/iEthernetBRXStateController.h"
 #include "moduleLines.h"
 #include "nString.h"
 #include "tBRXCartridgeAOInitializer.h"
+#include "tBRXSyncConnectionHelper.h"
 #include "tNetworkVersion.h"
 
 KV_REGISTER_CLASS(nKVOVR100::tBRXCartridgeDriverClient);
@@ -20,8 +22,8 @@ void tBRXCartridgeDriverClient::initialize(tDriverProxy& newProxy, tStatus2& sta
   hostName = proxy->getHostname(status);
   hostName.checkAllocation(status);
   tControlTarget target(proxy.get());
-  const bool isSimulated = target.ask<i32>(19, std::tuple(), status) != 0;
-  const tProductDescriptor* product = findProductDescriptor(target.ask<u32>(11, std::tuple(), status), status);
+  const bool isSimulated = target.ask<i32>(kIsSimulated, std::tuple(), status) != 0;
+  const tProductDescriptor* product = findProductDescriptor(target.ask<u32>(kGetProductNumber, std::tuple(), status), status);
   tWString wideName;
   convertToWideString(hostName, wideName, status);
   const tDeviceIdentity found = identifyDevice(proxy->getDeviceGUID(status), wideName, status);
@@ -55,7 +57,7 @@ void tBRXCartridgeDriverClient::finalize(tStatus2& status) {
 
 void tBRXCartridgeDriverClient::resetChassisIfNeeded(tStatus2& status) const {
   using nKVYIF100::iEthernetBRXStateController;
-  if (!module.carrier || !module.carrier->transfer || module.carrier->transfer->connection != tConnection::kNetworkChassis) return;
+  if (!module.carrier->transfer || module.carrier->transfer->connection != tConnection::kNetworkChassis) return;
   const tHandle<&tDriverBroker::destroyDriverClient> chassis(tDriverBroker::createDriverClient(module.parent, status));
   auto* client = objectCast<iDriverClient>(chassis.get(), status);
   if (!client) return;
@@ -63,11 +65,22 @@ void tBRXCartridgeDriverClient::resetChassisIfNeeded(tStatus2& status) const {
   if (controller) controller->resetIfNeeded(status);
 }
 
+void tBRXCartridgeDriverClient::restoreSyncConnections(tStatus2& status) const {
+  if (status.isFatal() || !module.product->processor || module.product->processor->syncPortCount == 0) return;
+  tWString wideName;
+  convertToWideString(hostName, wideName, status);
+  tVector<tWString> cables;
+  tStorageReader(wideName, status)->getAttributeStringList(module.device, nKVZODCF100::kSyncConnections, cables, status);
+  tBRXSyncConnectionHelper::sendConnections(module.device, hostName, cables, status);
+}
+
 void tBRXCartridgeDriverClient::reset(tStatus2& status) {
+  if (!module.product) status.setCode(kStatusMissing, "kvovru");
   if (status.isFatal()) return;
   resetChassisIfNeeded(status);
-  tControlTarget(proxy.get()).send(1, std::tuple(), status);
-  if (status.isFatal() || module.isSimulated || !module.product) return;
+  tControlTarget(proxy.get()).send(kReset, std::tuple(), status);
+  restoreSyncConnections(status);
+  if (status.isFatal() || module.isSimulated) return;
   if (module.product->analogOutput) {
     tBRXCartridgeAOInitializer outputs;
     outputs.readEEPROM(*proxy, status);
@@ -76,8 +89,8 @@ void tBRXCartridgeDriverClient::reset(tStatus2& status) {
   setUpModuleLines(module.device, hostName, status);
 }
 
-void tBRXCartridgeDriverClient::preReset(tStatus2& status) { tControlTarget(proxy.get()).send(2, std::tuple(), status); }
-void tBRXCartridgeDriverClient::postReset(tStatus2& status) { tControlTarget(proxy.get()).send(3, std::tuple(), status); }
+void tBRXCartridgeDriverClient::preReset(tStatus2& status) { tControlTarget(proxy.get()).send(kBeforeReset, std::tuple(), status); }
+void tBRXCartridgeDriverClient::postReset(tStatus2& status) { tControlTarget(proxy.get()).send(kAfterReset, std::tuple(), status); }
 
 tObject* tBRXCartridgeDriverClient::queryInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   if (status.isFatal()) return nullptr;
@@ -86,11 +99,9 @@ tObject* tBRXCartridgeDriverClient::queryInterface(const nKVVUX100::tClass& want
   if (wanted == classOf<nKVJIRPCServer100::iNetworkVersion>()) return &tNetworkVersion::getInstance();
   if (wanted == classOf<nKVWEZ100::iCalibrationManagerBroker>()) return isCalibrated ? this : nullptr;
   if (wanted == classOf<iTEDSCommunicator>()) return dataSheets.get();
-  if (wanted == classOf<iDeviceAttributes>() || wanted == classOf<iReadableDeviceAttributes>() || wanted == classOf<iWriteableDeviceAttributes>()) {
-    openAttributes(status);
-    return this;
-  }
-  return nullptr;
+  if (!isOneOf<iDeviceAttributes, iReadableDeviceAttributes, iWriteableDeviceAttributes>(wanted)) return nullptr;
+  openAttributes(status);
+  return this;
 }
 
 nKVWEZ110::iCalibrationManager* tBRXCartridgeDriverClient::createCalibrationManager(tStatus2& status) {

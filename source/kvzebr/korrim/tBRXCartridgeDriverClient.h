@@ -35,6 +35,7 @@ class tBRXCartridgeDriverClient : public virtual nKVWAJ120::iDriverClient,  // s
 
  private:
   void resetChassisIfNeeded(tStatus2& status) const;
+  void restoreSyncConnections(tStatus2& status) const;
   void openAttributes(tStatus2& status);
 
   std::unique_ptr<tTEDSRuntimeManager> dataSheets;

@@ -1,4 +1,5 @@
 #include "tBRXCartridgeDriverInitializer.h"
+#include "deviceClients.h"
 #include "moduleLines.h"
 #include "nString.h"
 #include "tBRXCartridgeAOInitializer.h"
@@ -29,8 +30,8 @@ static void loadCalibration(const tDriverProxy& module, const tProductDescriptor
 
 void tBRXCartridgeDriverInitializer::initialize(tDriverProxy& proxy, tStatus2& status) {
   tControlTarget module(&proxy);
-  const bool isSimulated = module.ask<i32>(19, std::tuple(), status) != 0;
-  const tProductDescriptor* product = findProductDescriptor(module.ask<u32>(11, std::tuple(), status), status);
+  const bool isSimulated = module.ask<i32>(kIsSimulated, std::tuple(), status) != 0;
+  const tProductDescriptor* product = findProductDescriptor(module.ask<u32>(kGetProductNumber, std::tuple(), status), status);
   if (!product) return;
   const tGUID device = proxy.getDeviceGUID(status);
   if (!isSimulated) {

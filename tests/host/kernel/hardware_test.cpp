@@ -112,7 +112,7 @@ TEST(eepromImage, hasTheChecksumsOfItsProduct) {
     const tVector<u8> image = makeEEPROMImage(product);
     const auto wordAt = [&](u32 address) { return image[address] << 8 | image[address + 1]; };
     EXPECT_EQ(wordAt(86), headerChecksum);
-    EXPECT_EQ(wordAt(101), 0x4667);
+    EXPECT_EQ(wordAt(101), 0x6F83);
     EXPECT_EQ(image[103 + dataSize], dataChecksum);
     EXPECT_EQ(wordAt(132 + 2 * dataSize), checksum);
   }

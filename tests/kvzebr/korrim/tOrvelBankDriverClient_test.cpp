@@ -95,3 +95,33 @@ TEST(tOrvelBankDriverClient, hasNoCalibrationManagerWhenItsClassIsWrong) {
   EXPECT_EQ(open.takeStatus(), kStatusNoInterface);
   broker->destroyCalibrationManager(open.status);
 }
+
+TEST(tOrvelBankDriverClient, isResetAfterItsChassisAndGoesDownBeforeIt) {
+  i32 code = 0;
+  tProcessorRecord processor = *findProductDescriptor(0x7944, code)->processor;
+  processor.syncPortCount = 1;
+  tProductDescriptor product = *findProductDescriptor(0x7944, code);
+  product.processor = &processor;
+  const tAddedProduct added(product, {});
+  tOpenBank open;
+  const tGUID chassis = open.world.chassis;
+  setStoredValue(open.bank, nKVZODCF100::kSyncConnections, tVector<tWString>{u"None"});
+  openDriver(chassis, open.status);
+  open.world.hardware.getChassis(chassis).isResetNeeded = true;
+  open.world.hardware.getModule(open.bank).ledMask = 5;
+  tRecorder recorder;
+  const auto takeRequests = [&] {  // to devices, not to what runs on them
+    std::string requests;
+    for (const tRecordedRequest& request : recorder.getRequests())
+      if (request.supervisorClassName.empty()) requests += (request.device == chassis ? " chassis " : " bank ") + std::to_string(request.code);
+    recorder.clear();
+    return requests;
+  };
+  open.client->reset(open.status);
+  EXPECT_EQ(takeRequests(), " chassis 19 chassis 32 chassis 11 chassis 59 chassis 58 chassis 72 chassis 1 bank 1 bank 73");
+  EXPECT_EQ(open.world.hardware.getModule(open.bank).ledMask, 0u);
+
+  closeDriver(open.bank, open.status);
+  closeDriver(chassis, open.status);
+  EXPECT_EQ(takeRequests(), " bank 19 bank 11 chassis 58 chassis 59 chassis 16");
+}
