@@ -94,6 +94,18 @@ class iBRXChassisTriggerSubExpert {  // one way to make a trigger of a chassis; 
   virtual void release(tStatus2&) {}
   virtual void addControlOperations(u32 /*code*/, tControlOperationAdder&, tStatus2&) const {}  // 1, 4100, 2, 4101, 4
 };
+
+// Made by the name that the product gives, for the runtime half.
+class iPoweredSensorExpertData : public virtual tObject {  // how a module encodes the supply of its sensors
+ public:
+  virtual void initialize(const tProductDescriptor* product, tStatus2& status) = 0;
+  virtual u32 getChannelIndex(const tChannelRecord& channel, tStatus2& status) = 0;
+  virtual u32 getEntryIndex(const tPoweredSensorEntry& entry, tStatus2& status) = 0;
+  virtual tPoweredSensorEntry getEntry(u32 index, tStatus2& status) = 0;
+  // The entry and code for a voltage and a power type (kDC, kAC, 16147), which become what the module can really give.
+  virtual void selectEntry(f64& voltage, i32& powerType, tPoweredSensorEntry& entry, tStatus2& status) = 0;
+  virtual f64 getVoltage(u32 code, const tPoweredSensorEntry& entry, tStatus2& status) = 0;
+};
 }
 
 namespace nKVHARLEK_1_0 {
