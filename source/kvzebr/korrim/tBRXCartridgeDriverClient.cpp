@@ -121,21 +121,30 @@ void tBRXCartridgeDriverClient::destroyCalibrationManager(tStatus2& status) {
 bool tBRXCartridgeDriverClient::hasWritableDeviceAttributes(tStatus2& status) {
   return !status.isFatal() && module.product && module.product->poweredSensors;
 }
-void tBRXCartridgeDriverClient::openAttributes(tStatus2& status) {
+tBRXCartridgeDriverClient::tAttributes* tBRXCartridgeDriverClient::openAttributes(tStatus2& status) {
   if (!module.product) status.setCode(kErrorDeviceAttributeNotAnswered, "kvovru");
-  if (status.isFatal() || attributes) return;
-  attributes.reset(newObject<tAttributeReflector>(status));
-  if (attributes) attributes->initialize(hostName, module.device, *module.product, status);
-  if (status.isFatal()) attributes.reset();
+  if (status.isFatal()) return nullptr;
+  if (attributes) return attributes.get();
+  std::unique_ptr<tAttributes> opened(newObject<tAttributes>(status));
+  if (opened) opened->readable.initialize(hostName, module.device, *module.product, status);
+  if (hasWritableDeviceAttributes(status)) opened->writable.initialize(hostName, module.device, *module.product, status);
+  if (!status.isFatal()) attributes = std::move(opened);
+  return attributes.get();
 }
 void tBRXCartridgeDriverClient::getAttribute(u32 attributeID, const tCIWString& channel, nKVJOK100::iValue& receiver, tStatus2& status) {
-  openAttributes(status);
-  if (!status.isFatal()) attributes->getAttribute(attributeID, channel, receiver, status);
+  tAttributes* device = openAttributes(status);
+  if (!device) return;
+  tStatus2 own;
+  device->writable.getAttribute(attributeID, channel, receiver, own);
+  if (own == kErrorDeviceAttributeNotAnswered)
+    device->readable.getAttribute(attributeID, channel, receiver, status);
+  else
+    status.merge(own);
 }
-void tBRXCartridgeDriverClient::setAttribute(u32, const tCIWString&, const nKVJOK100::iValue&, tStatus2& status) {
-  status.setCode(kErrorDeviceAttributeNotAnswered, "kvovru");
+void tBRXCartridgeDriverClient::setAttribute(u32 attributeID, const tCIWString& channel, const nKVJOK100::iValue& value, tStatus2& status) {
+  if (tAttributes* device = openAttributes(status)) device->writable.setAttribute(attributeID, channel, value, status);
 }
-void tBRXCartridgeDriverClient::resetAttribute(u32, const tCIWString&, tStatus2& status) {
-  status.setCode(kErrorDeviceAttributeNotAnswered, "kvovru");
+void tBRXCartridgeDriverClient::resetAttribute(u32 attributeID, const tCIWString& channel, tStatus2& status) {
+  if (tAttributes* device = openAttributes(status)) device->writable.resetAttribute(attributeID, channel, status);
 }
 }

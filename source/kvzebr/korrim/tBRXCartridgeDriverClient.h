@@ -2,6 +2,7 @@
 #include "kvhuv/deviceAttributes.h"
 #include "kvwez/iCalibrationManager.h"
 #include "tAttributeReflector.h"
+#include "tOrvelWritableDeviceAttributes.h"
 #include "tTEDSRuntimeManager.h"
 
 namespace nKVOVR100 {
@@ -36,10 +37,14 @@ class tBRXCartridgeDriverClient : public virtual nKVWAJ120::iDriverClient,  // s
  private:
   void resetChassisIfNeeded(tStatus2& status) const;
   void restoreSyncConnections(tStatus2& status) const;
-  void openAttributes(tStatus2& status);
+  struct tAttributes {
+    tAttributeReflector readable;
+    tOrvelWritableDeviceAttributes writable;  // answers nothing unless the module has such attributes
+  };
+  tAttributes* openAttributes(tStatus2& status);  // null: an error
 
   std::unique_ptr<tTEDSRuntimeManager> dataSheets;
-  std::unique_ptr<tAttributeReflector> attributes;
+  std::unique_ptr<tAttributes> attributes;
   nKVWEZ110::iCalibrationManager* calibrationManager = nullptr;  // the host has it destroyed
 };
 }

@@ -35,7 +35,7 @@ void tBRXCartridgeDriverInitializer::initialize(tDriverProxy& proxy, tStatus2& s
   if (!product) return;
   const tGUID device = proxy.getDeviceGUID(status);
   if (!isSimulated) {
-    if (product->calibration) loadCalibration(proxy, *product, status);
+    if (product->calibration && product->eeprom) loadCalibration(proxy, *product, status);
     setUpModuleLines(device, "", status);
   }
   const char* accessory = product->channels ? product->channels->defaultAccessory : "";

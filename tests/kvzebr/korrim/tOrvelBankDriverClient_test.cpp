@@ -1,5 +1,6 @@
 #include "tOrvelBankDriverClient.h"
 #include <gtest/gtest.h>
+#include "askDevice.h"
 #include "kvjirpcserver/rpcClient.h"
 #include "tTestWorld.h"
 
@@ -55,13 +56,26 @@ TEST(tOrvelBankDriverClient, answersAttributesButTakesNone) {
   tOpenBank open;
   auto* attributes = open.query<iWriteableDeviceAttributes>();
   ASSERT_TRUE(attributes);
-  tValue<u32> hasTimeEngine;
-  attributes->getAttribute(kDeviceHasTimeEngine, u"", hasTimeEngine, open.status);
-  EXPECT_EQ(hasTimeEngine.get(), 1u);
-  attributes->setAttribute(kPoweredSensorUnits, u"ai0", tValue<i32>(kVolts), open.status);
+  EXPECT_EQ(ask(*open.query<iDeviceAttributes>(), kDeviceInputSingleChannelRate, open.status), 100000.0);
+  attributes->setAttribute(kPoweredSensorUnits, u"ai0", tValue<i32>(kAC), open.status);
   EXPECT_EQ(open.takeStatus(), -200197);
-  attributes->resetAttribute(kPoweredSensorUnits, u"ai0", open.status);
+  attributes->resetAttribute(kPoweredSensorEnable, u"ai0", open.status);
   EXPECT_EQ(open.takeStatus(), -200197);
+}
+
+TEST(tOrvelBankDriverClient, powersSensorsWhereItCan) {
+  static constexpr tPoweredSensorEntry kEntries[] = {{.kind = 3}, {.kind = 5}};
+  static constexpr tPoweredSensorRecord kSensors{"nKVOVR100::tTestSensorSupervisor", "nHostTest::tTestSensorData", kEntries};
+  i32 code = 0;
+  tProductDescriptor product = *findProductDescriptor(0x7944, code);
+  product.poweredSensors = &kSensors;
+  const tAddedProduct added(product, {});
+  tOpenBank open;
+  auto& attributes = *open.query<iDeviceAttributes>();
+  open.query<iWriteableDeviceAttributes>()->setAttribute(kPoweredSensorUnits, u"ai0", tValue<i32>(kAC), open.status);
+  EXPECT_EQ(ask(attributes, kPoweredSensorUnits, open.status, u"ai0"), kAC);
+  EXPECT_EQ(refuse(attributes, kPoweredSensorUnits, u"ai9"), kStatusNotSupportedValue);
+  EXPECT_EQ(ask(attributes, kDeviceInputSingleChannelRate, open.status), 100000.0);
 }
 
 TEST(tOrvelBankDriverClient, noticesAnotherModuleInItsSlotWhenItCloses) {
