@@ -34,11 +34,15 @@ struct tCICounterRecord {  // one counter
 };
 
 struct tCICounterList {
-  static auto fields(auto& r) { return tieFields(r.counters, r.reserved0, r.reserved1, r.reserved2); }
+  static auto fields(auto& r) {
+    return tieFields(r.counters, r.sharedLevel, r.armStartSelect, r.isArmStartRising, r.armStartFilter, r.armStartFilterCount);
+  }
   tVector<tCICounterRecord> counters;
-  std::array<u32, 3> reserved0{};
-  i32 reserved1 = 2;
-  u32 reserved2 = 0;
+  u32 sharedLevel = 0;     // V, with 11 bits of fraction
+  u32 armStartSelect = 0;  // line of the module, 9 or 10: comes over the chassis
+  u32 isArmStartRising = 0;
+  i32 armStartFilter = 2;  // 1 on, 2 off
+  u32 armStartFilterCount = 0;
 };
 
 struct tBRXCartridgeCICounterSettings : tSettings<tBRXCartridgeCICounterSettings> {  // the counters of a module

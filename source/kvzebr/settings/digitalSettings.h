@@ -28,16 +28,19 @@ struct tBRXCartridgeLineFilterSettings : tSettings<tBRXCartridgeLineFilterSettin
 
 struct tBRXMultiCartridgeChangeDetectionSettings : tSettings<tBRXMultiCartridgeChangeDetectionSettings> {  // over all modules of a chassis
   static auto fields(auto& s) {
-    return tieFields(s.isProgrammable, s.reserved0, s.isFinite, s.samplesPerChannel, s.hasSegments, s.reserved1, s.identifier, s.targetID,
-                     s.moduleIDs, s.reserved2, s.isEnabled);
+    return tieFields(s.isProgrammable, s.sampleWidth, s.isFinite, s.samplesPerChannel, s.hasSegments, s.reserved, s.identifier, s.targetID,
+                     s.moduleIDs, s.readerID, s.isEnabled);
   }
-  u32 isProgrammable = 0, reserved0 = 0, isFinite = 0;
+  u32 isProgrammable = 0;
+  u32 sampleWidth = 0;  // bytes, of all lanes
+  u32 isFinite = 0;
   u64 samplesPerChannel = 0;
-  u32 hasSegments = 0, reserved1 = 0;
+  u32 hasSegments = 0, reserved = 0;
   tGeneralIdentifier identifier;
   u32 targetID = kAllOnes;
   tVector<u32> moduleIDs;
-  u32 reserved2 = kAllOnes, isEnabled = 1;
+  u32 readerID = kAllOnes;  // combines the lanes
+  u32 isEnabled = 1;
 };
 
 struct tTessikChassisDOPrimingSettings : tSettings<tTessikChassisDOPrimingSettings> {  // first values of clocked outputs

@@ -58,8 +58,8 @@ struct tOutputTimingControllerSettings : tSettings<tOutputTimingControllerSettin
   static auto fields(auto& s) {
     return tieFields(s.divisor, s.firstCount, s.reloadCount, s.iterations, s.isContinuous, s.startTriggerCodes, s.isNotRetriggered,
                      s.startTriggerMode, s.startDelay, s.reserved0, s.isBuffered, s.hasDataPath, s.transferCondition, s.isRegenerated, s.channelKeys,
-                     s.isDataPathBuffered, s.reserved1, s.isOnDemand, s.reserved2, s.segment, s.spansSegments, s.identifier, s.reserved3, s.reserved4,
-                     s.transferID, s.isSimulated, s.isUnbuffered);
+                     s.isDataPathBuffered, s.reserved1, s.isOnDemand, s.hasNoSerialLines, s.segment, s.spansSegments, s.identifier, s.reserved2,
+                     s.reserved3, s.transferID, s.isSimulated, s.isUnbuffered);
   }
   u32 divisor = 0;  // of the sample timebase
   u32 firstCount = 0, reloadCount = 0, iterations = 0;
@@ -75,22 +75,22 @@ struct tOutputTimingControllerSettings : tSettings<tOutputTimingControllerSettin
   tVector<u32> channelKeys;
   u32 isDataPathBuffered = 1;
   i32 reserved1 = 0;
-  u32 isOnDemand = 0, reserved2 = 0, segment = 0, spansSegments = 0;
+  u32 isOnDemand = 0, hasNoSerialLines = 0, segment = 0, spansSegments = 0;
   tGeneralIdentifier identifier;
-  u32 reserved3 = kAllOnes, reserved4 = 0;
+  u32 reserved2 = kAllOnes, reserved3 = 0;
   u32 transferID = kAllOnes;
   u32 isSimulated = 0, isUnbuffered = 0;
 };
 
 struct tOutputDMATransferSettings : tSettings<tOutputDMATransferSettings> {
   static auto fields(auto& s) {
-    return tieFields(s.isContinuous, s.isRegenerated, s.isNotRetriggered, s.reserved0, s.reserved1, s.secondTransferID, s.transferID, s.timingID,
-                     s.identifier, s.sampleWidth, s.hasWatchdog);
+    return tieFields(s.isContinuous, s.isRegenerated, s.isNotRetriggered, s.allowsRegeneration, s.hasNoSerialLines, s.secondTransferID, s.transferID,
+                     s.timingID, s.identifier, s.sampleWidth, s.hasWatchdog);
   }
   i32 isContinuous = 0;
-  u32 isRegenerated = 0;
+  u32 isRegenerated = 0;  // on board
   i32 isNotRetriggered = 1;
-  u32 reserved0 = 0, reserved1 = 0;
+  u32 allowsRegeneration = 0, hasNoSerialLines = 0;  // of digital output
   u32 secondTransferID = kAllOnes, transferID = kAllOnes, timingID = kAllOnes;
   tGeneralIdentifier identifier;
   u32 sampleWidth = kAllOnes;  // bytes
