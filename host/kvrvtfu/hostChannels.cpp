@@ -45,6 +45,11 @@ struct tPlainWorld {  // what tests have set up
   std::mutex lock;
   std::vector<tCable> cables;
   std::map<nKVVUX100::tGUID, tVector<tCIWString>> channels;  // a cleared configuration never gives a GUID again
+  struct {
+    f64 value = 0.0;
+    u64 count = ~u64{};
+    i32 result = 0;
+  } samples;
 };
 tPlainWorld& getWorld() {
   static tPlainWorld& world = *new tPlainWorld;
@@ -131,6 +136,7 @@ tHostChannelExpert::tHostChannelExpert(i32 channelType, iChannelExpert* parent, 
     own.add(kPulseFirstTicks, kPulseSecondTicks, kPulseIdleLevel, kPulseFrequency, kPulseDutyCycle, kPulseInitialDelay, kPulseOutputFrequencyUnits,
             kPulseOutputTerminal);
   if (channelType == kCounterInput) own.add(kCountInput.terminal, kCountDirection, kCountEdge, kCountInitialValue);
+  if (channelType == kAnalogInput) own.add(kInputRangeHigh, kInputRangeLow, kCoupling, kInternalChannel);
   if (channelType == kAnalogOutput) own.add(kOutputMaximum, kOutputMinimum, kOutputTerminalConfiguration);
   if (channelType == kDigitalOutput) own.add(kLineTristate);
 }
@@ -158,7 +164,7 @@ tObject* tHostChannelExpert::queryChannelExpertInterfaceChainToChild(const tClas
 }
 
 tPlainDevice::tPlainDevice(u32 taskNumber, nKVVIQ200::iAttributeOwner* owner) : taskNumber(taskNumber), timing(taskNumber, owner) {
-  timing.add(kSampleTimingType, kSampleMode, kSampleRate, kSamplesPerChannel, kHardwareTimedOnDemand, kWatchdogInteraction);
+  timing.add(kSampleTimingType, kSampleMode, kSampleRate, kSampleTimebaseDivisor, kSamplesPerChannel, kHardwareTimedOnDemand, kWatchdogInteraction);
 }
 u32 tPlainDevice::addChannel(i32 channelType, const tHostChannelExpert& expert) {
   channels.push_back({channelType, &expert});
@@ -176,11 +182,21 @@ void tPlainDevice::start() {
 }
 u64 tPlainDevice::read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) {
   if (status.isFatal()) return 0;
+  const auto fill = [&](std::size_t channel, f64 value) {
+    for (u64 i = 0; i < frameCount; ++i) std::memcpy(static_cast<u8*>(frames) + i * frameSize + channel * sizeof value, &value, sizeof value);
+  };
   for (std::size_t k = 0; k < channels.size(); ++k) {
-    if (channels[k].type != kCounterInput) continue;
-    const u64 pulseCount = countPulses(channels[k].expert->getOwnAttributes().get(kCountInput.terminal).getCoercedValue());
-    const f64 count = static_cast<f64>(pulseCount - std::min(pulseCount, channels[k].firstPulse));
-    for (u64 i = 0; i < frameCount; ++i) std::memcpy(static_cast<u8*>(frames) + i * frameSize + k * sizeof count, &count, sizeof count);
+    if (channels[k].type == kCounterInput) {
+      const u64 pulseCount = countPulses(channels[k].expert->getOwnAttributes().get(kCountInput.terminal).getCoercedValue());
+      fill(k, static_cast<f64>(pulseCount - std::min(pulseCount, channels[k].firstPulse)));
+    }
+    if (channels[k].type == kAnalogInput) {
+      const std::lock_guard guard(getWorld().lock);
+      const auto& samples = getWorld().samples;
+      if (frameCount > samples.count) status.setCode(samples.result, "kvrvtfu");
+      frameCount = std::min(frameCount, samples.count);
+      fill(k, samples.value);
+    }
   }
   return frameCount;
 }
@@ -222,6 +238,14 @@ void addPlainChannels(const tCIWString& device, const tWString& channels) {
   const nKVVUX100::tGUID guid = tOpenConfiguration(own).getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(device, own);
   const std::lock_guard guard(getWorld().lock);
   for (const tCIWString& name : names) getWorld().channels[guid].push_back(name.substr(prefix.size()));
+}
+tPlainSamples::tPlainSamples(f64 value, u64 count, i32 result) {
+  const std::lock_guard guard(getWorld().lock);
+  getWorld().samples = {value, count, result};
+}
+tPlainSamples::~tPlainSamples() {
+  const std::lock_guard guard(getWorld().lock);
+  getWorld().samples = {};
 }
 void connectLines(const tCIWString& outputTerminal, const tCIWString& inputTerminal) {
   const std::lock_guard guard(getWorld().lock);

@@ -1,0 +1,34 @@
+#include "tLM50CalibrationTemperature.h"
+#include "tAICalibrationTaskManager.h"
+
+KV_REGISTER_CLASS(nKVOVR100::tLM50CalibrationTemperature);
+
+namespace nKVOVR100 {
+f64 tLM50CalibrationTemperature::measureRawMean(tStatus2& status) const {
+  const tInputRecord* input = module.product->analogInput;
+  if (!input || !input->converter || !input->frontEnd || !input->frontEnd->ranges || input->frontEnd->ranges->ranges.empty())
+    status.setCode(kStatusNullReference, "kvovru");
+  if (status.isFatal()) return 0.0;
+  tAICalibrationTaskManager sensor(module, hostName);
+  sensor.configureChannels({.positiveInput = 257,
+                            .negativeInput = 264,
+                            .range = *input->frontEnd->ranges->ranges.front(),
+                            .timebaseDivisor = input->converter->singleChannelTicks,
+                            .samplesPerChannel = 1000},
+                           {0}, status);
+  const tVector<f64> means = sensor.readChannelMeans(status);
+  sensor.destroyTask(status);
+  return status.isFatal() ? 0.0 : means.front();
+}
+
+f64 tLM50CalibrationTemperature::getTemperature(tStatus2& status) {
+  constexpr i32 kNoTemperature = -200338;
+  constexpr f64 kVoltsAtZero = 0.5, kDegreesPerVolt = 100.0;
+  if (!module.product || !scaler) status.setCode(kStatusNullReference, "kvovru");
+  if (status.isFatal() || module.isSimulated) return 0.0;
+  if (!module.product->calibration || !module.product->calibration->hasBoardSensor) status.setCode(kNoTemperature, "kvovru");
+  const f64 raw = measureRawMean(status);
+  const f64 voltage = scaler->scale(raw, status);
+  return status.isFatal() ? 0.0 : (voltage - kVoltsAtZero) * kDegreesPerVolt;
+}
+}
