@@ -118,7 +118,8 @@ class tStep {  // of the tour; its end tells what has reached the device meanwhi
       }
     }
     if (lines.empty()) return;
-    std::printf("Requests to the device: %zu, among them\n", recorder.getRequests().size());
+    const std::size_t count = recorder.getRequests().size();
+    std::printf("Requests to the device: %zu%s\n", count, count > lines.size() ? ", among them" : "");
     for (const auto& [text, answer] : lines) printLine(text, answer);
   }
 
@@ -151,7 +152,7 @@ std::string toText(const tVector<i32>& values) {
 template <class T>
 std::string ask(nKVHUV100::iDeviceAttributes& device, u32 attributeID, tStatus2& status) {
   tValue<T> value;
-  device.getAttribute(attributeID, u"", value, status);
+  device.getAttribute(attributeID, u"ai0", value, status);  // some answers depend on the channel
   return toText(value.get());
 }
 struct tQuestion {
@@ -170,7 +171,7 @@ const tQuestion kBankQuestions[] = {{kDeviceInputSingleChannelRate, "Highest sam
                                     {kDeviceInputMinimumRate, "Lowest sample rate", " Hz"},
                                     {kDeviceVoltageRanges, "Voltages", " V"},
                                     {kDeviceBridgeRanges, "Bridges", " V/V"},
-                                    {kDeviceInputTerminalConfigurations, "Wiring"},
+                                    {kDeviceInputTerminalConfigurations, "Wiring of ai0"},
                                     {kDeviceInputCouplings, "Coupling"},
                                     {kDeviceInputTimingTypes, "Samples"}};
 
@@ -184,7 +185,9 @@ class tTour {
 
   void bringUp() {
     {
-      const tStep step("The device comes up", "The library asks what it is, takes it for this computer, connects, and looks for its banks.");
+      const tStep step("The device comes up", isSimulated
+                                                  ? "The library asks what it is and connects."
+                                                  : "The library asks what it is, takes it for this computer, connects, and looks for its banks.");
       openDriver(device.device, status);
     }
     const tStep step("Its banks come up", isSimulated ? "Simulated ones have no calibration to copy. The LEDs at their channels go off."
@@ -241,7 +244,8 @@ class tTour {
   }
 
   void shutDown() {
-    const tStep step("All goes down", "The banks first. Each tells once more which product it is, so that a wrong one gets noticed.");
+    const tStep step("All goes down", isSimulated ? "The banks first."
+                                                  : "The banks first. Each tells once more which product it is, so that a wrong one gets noticed.");
     hardware.close(status);
   }
 

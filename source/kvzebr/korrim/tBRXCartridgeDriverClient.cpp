@@ -98,10 +98,21 @@ tObject* tBRXCartridgeDriverClient::queryInterface(const nKVVUX100::tClass& want
   if (wanted == classOf<nKVWAJ100::iDriverClientCompatibilityAdapter>()) return this;
   if (wanted == classOf<nKVJIRPCServer100::iNetworkVersion>()) return &tNetworkVersion::getInstance();
   if (wanted == classOf<nKVWEZ100::iCalibrationManagerBroker>()) return isCalibrated ? this : nullptr;
+  if (wanted == classOf<nKVWEZ100::iCalibrationTemperature>()) return isCalibrated ? openTemperature(status) : nullptr;
   if (wanted == classOf<iTEDSCommunicator>()) return dataSheets.get();
   if (!isOneOf<iDeviceAttributes, iReadableDeviceAttributes, iWriteableDeviceAttributes>(wanted)) return nullptr;
   openAttributes(status);
   return this;
+}
+
+tObject* tBRXCartridgeDriverClient::openTemperature(tStatus2& status) {
+  if (temperature) return temperature.get();
+  tWString wideName;
+  convertToWideString(hostName, wideName, status);
+  std::unique_ptr<tDriverProxy> copy(proxy->clone(status));
+  temperatureScaler.reset(newObject<tTVRCartridgeTemperatureDataScaler>(status, std::move(copy), *module.product));
+  if (temperatureScaler) temperature.reset(newObject<tLM50CalibrationTemperature>(status, module, wideName, *temperatureScaler));
+  return temperature.get();
 }
 
 nKVWEZ110::iCalibrationManager* tBRXCartridgeDriverClient::createCalibrationManager(tStatus2& status) {

@@ -2,6 +2,7 @@
 #include "kvhuv/deviceAttributes.h"
 #include "kvwez/iCalibrationManager.h"
 #include "tAttributeReflector.h"
+#include "tLM50CalibrationTemperature.h"
 #include "tOrvelWritableDeviceAttributes.h"
 #include "tTEDSRuntimeManager.h"
 
@@ -35,6 +36,7 @@ class tBRXCartridgeDriverClient : public virtual nKVWAJ120::iDriverClient,  // s
   tDeviceIdentity module;  // without a product until `initialize` has succeeded
 
  private:
+  tObject* openTemperature(tStatus2& status);
   void resetChassisIfNeeded(tStatus2& status) const;
   void restoreSyncConnections(tStatus2& status) const;
   struct tAttributes {
@@ -44,6 +46,8 @@ class tBRXCartridgeDriverClient : public virtual nKVWAJ120::iDriverClient,  // s
   tAttributes* openAttributes(tStatus2& status);  // null: an error
 
   std::unique_ptr<tTEDSRuntimeManager> dataSheets;
+  std::unique_ptr<tTVRCartridgeTemperatureDataScaler> temperatureScaler;
+  std::unique_ptr<tLM50CalibrationTemperature> temperature;
   std::unique_ptr<tAttributes> attributes;
   nKVWEZ110::iCalibrationManager* calibrationManager = nullptr;  // the host has it destroyed
 };

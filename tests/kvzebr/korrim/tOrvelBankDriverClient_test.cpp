@@ -38,6 +38,11 @@ TEST(tOrvelBankDriverClient, offersWhatABankCanDo) {
   EXPECT_TRUE(open.query<nKVWAJ100::iDriverClientCompatibilityAdapter>());
   EXPECT_TRUE(open.query<nKVJIRPCServer100::iNetworkVersion>());
   EXPECT_TRUE(open.query<nKVWEZ100::iCalibrationManagerBroker>());
+  auto* temperature = open.query<nKVWEZ100::iCalibrationTemperature>();
+  ASSERT_TRUE(temperature);
+  EXPECT_EQ(open.query<nKVWEZ100::iCalibrationTemperature>(), temperature);
+  temperature->getTemperature(open.status);
+  EXPECT_EQ(open.takeStatus(), -200338);  // no bank has this sensor
   EXPECT_FALSE(open.query<iTEDSCommunicator>());
   EXPECT_FALSE(open.query<nKVWAJ120::iDriverFinalizer>());
 
