@@ -24,15 +24,19 @@ tDeviceIdentity identifyDevice(const tGUID& device, const tWString& hostName, tS
   return identity;
 }
 
-tDeviceIdentity identifyDevice(const IkojObjectEZPtr& object, tStatus2& status) {
-  if (!object) status.setCode(kStatusNullReference, "kvovru");
-  if (status.isFatal()) return {};
-  tGUID device;
+tStoredPlace locateDevice(const IkojObjectEZPtr& object, tStatus2& status) {
+  tStoredPlace place;
   IkojStorageEZPtr storage;
-  tWString url;
-  status.setCode(statusFromResult(object->getGUID(device)), "kvovru");
+  if (!object) status.setCode(kStatusNullReference, "kvovru");
+  if (status.isFatal()) return place;
+  status.setCode(statusFromResult(object->getGUID(place.device)), "kvovru");
   status.setCode(statusFromResult(object->getStorage(storage)), "kvovru");
-  if (storage) status.setCode(statusFromResult(storage->getURL(url)), "kvovru");
-  return identifyDevice(device, url, status);
+  if (storage) status.setCode(statusFromResult(storage->getURL(place.hostName)), "kvovru");
+  return place;
+}
+
+tDeviceIdentity identifyDevice(const IkojObjectEZPtr& object, tStatus2& status) {
+  const tStoredPlace place = locateDevice(object, status);
+  return status.isFatal() ? tDeviceIdentity() : identifyDevice(place.device, place.hostName, status);
 }
 }

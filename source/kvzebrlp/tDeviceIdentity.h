@@ -54,6 +54,11 @@ struct tDeviceIdentity {
   bool isSimulated = false;
   const tProductDescriptor *product = nullptr, *carrier = nullptr;  // carrier: the chassis, also for itself
 };
+struct tStoredPlace {
+  tGUID device;
+  tWString hostName;  // "": this host
+};
+tStoredPlace locateDevice(const IkojObjectEZPtr& object, tStatus2& status);
 tDeviceIdentity identifyDevice(const IkojObjectEZPtr& object, tStatus2& status);
 tDeviceIdentity identifyDevice(const tGUID& device, const tWString& hostName, tStatus2& status);
 }

@@ -5,6 +5,7 @@
 // How this host comes to hold a chassis on the network.
 namespace nKVOVR100 {
 enum tReservationError : i32 { kErrorReservationFailed = -201401, kErrorChassisNotReserved = -201388 };
+enum tReservationRequest : i32 { kNothingRequested = 15954, kReserveRequested = 15955, kReleaseRequested = 15956 };  // by a configuration utility
 bool isNetworkError(i32 code);
 
 u32 readDriverParameter(const char16_t* name, u32 defaultValue, tStatus2& status);                                     // of the registry

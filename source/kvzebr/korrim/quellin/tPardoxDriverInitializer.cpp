@@ -19,12 +19,6 @@ KV_REGISTER_CLASS(nKVOVR100::tPardoxDriverInitializer);
 namespace nKVOVR100 {
 using namespace nKVZODCF100;
 
-enum tReservationRequest : i32 {
-  kNothingRequested = 15954,
-  kReserveRequested = 15955,
-  kReleaseRequested = 15956
-};  // left by a configuration utility
-
 static void publishDeviceTreeValue(const tGUID& chassis, tStatus2& status) {
   iDeviceNode* node = nullptr;
   nGufTree::findDeviceNodeByGUID(chassis.getValue(), node, status);
