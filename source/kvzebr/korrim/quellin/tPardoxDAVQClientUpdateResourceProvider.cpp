@@ -52,8 +52,7 @@ static u32 readAddress(const IkojObjectEZPtr& network, tStatus2& status) {  // 1
   if (status.isFatal()) return 0;
   const tNString text = toNarrow(getStorageProperty(*found, &IkojObject::getText, kPropertyIPv4Address, status));
   u8 bytes[4];
-  if (std::sscanf(text.c_str(), "%hhu.%hhu.%hhu.%hhu", &bytes[0], &bytes[1], &bytes[2], &bytes[3]) != 4)
-    status.setCode(kStatusUnexpected, "kvovru");
+  if (std::sscanf(text.c_str(), "%hhu.%hhu.%hhu.%hhu", &bytes[0], &bytes[1], &bytes[2], &bytes[3]) != 4) status.setCode(kStatusUnexpected, "kvovru");
   return status.isFatal() ? 0 : std::bit_cast<u32>(bytes);
 }
 

@@ -1,0 +1,73 @@
+#include <gtest/gtest.h>
+#include <set>
+#include "names.h"
+#include "tTestWorld.h"
+
+using namespace nHostTest;
+using namespace nKVHARLEK_1_0;
+
+namespace {
+using tStep = std::pair<tNString, u32>;  // who gets which request
+std::set<tStep> listSteps(const tRecorder& recorder) {
+  std::set<tStep> steps;
+  for (const tRecordedRequest& request : recorder.getRequests())
+    steps.emplace(request.supervisorClassName.empty() ? "device" : request.supervisorClassName, request.code);
+  return steps;
+}
+
+void live(tSimulatedHardware& hardware, const tGUID& device, tStatus2& status) {  // up, a reset, and down again
+  hardware.open(status);
+  if (auto* client = objectCast<nKVWAJ120::iDriverClient>(openDriver(device, status))) client->reset(status);
+  hardware.close(status);
+}
+}
+
+TEST(aDevice, livesAgainAfterAFailureOfAnyRequest) {
+  const tManualClock clock;
+  const tLentObjects lent;
+  for (const bool isSimulated : {false, true}) {
+    tSimulatedHardware hardware;
+    const tConfiguredDevice configured = hardware.addDevice(u"Dev1", 0x7945, isSimulated);
+    tStatus2 status;
+    std::set<tStep> steps;
+    {
+      const tRecorder recorder;
+      live(hardware, configured.device, status);
+      ASSERT_EQ(status, 0);
+      steps = listSteps(recorder);
+    }
+    EXPECT_GT(steps.size(), isSimulated ? 8u : 20u);
+    for (const auto& [target, code] : steps) {
+      SCOPED_TRACE(testing::Message() << std::string(target.c_str()) << " " << code);
+      for (const i32 failure : {-50999, -201190}) {
+        hardware.failRequest(target, code, failure);
+        live(hardware, configured.device, status);
+        hardware.failRequest(target, code, 0, 0);
+        setStoredValue(configured.device, nKVZODCF100::kReservedFlag, i64{1});
+        live(hardware, configured.device, status.clear());
+        ASSERT_EQ(status, 0);
+        EXPECT_EQ(std::tuple(getRuntimeCount(), getRuntimePrimitiveIDCount()), std::tuple(0u, 0u));
+      }
+    }
+  }
+}
+
+TEST(aDevice, livesAgainAfterLackOfMemory) {
+  const tManualClock clock;
+  const tLentObjects lent;
+  tSimulatedHardware hardware;
+  const tGUID device = hardware.addDevice(u"Dev1", 0x7945).device;
+  u32 failures = 1;
+  for (u32 successes = 0; failures > 0; successes += 53) {  // some of the thousands
+    SCOPED_TRACE(successes);
+    tStatus2 status;
+    {
+      const tFailAllocations failing(successes, 1);
+      live(hardware, device, status);
+      failures = failing.getFailureCount();
+    }
+    setStoredValue(device, nKVZODCF100::kReservedFlag, i64{1});
+    live(hardware, device, status.clear());
+    ASSERT_EQ(status, 0);
+  }
+}
