@@ -1,7 +1,7 @@
-#include <algorithm>
-#include <cmath>
 #include "attributeAnswers.h"
 #include "tAIFrontEndIntervalConstraintAlgorithm.h"
+#include <algorithm>
+#include <cmath>
 
 namespace nKVHARLEK_1_0 {
 namespace {

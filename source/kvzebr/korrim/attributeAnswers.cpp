@@ -1,7 +1,7 @@
 #include "attributeAnswers.h"
-#include <algorithm>
 #include "capabilityLookups.h"
 #include "errorCodes.h"
+#include <algorithm>
 
 namespace nKVHARLEK_1_0 {
 tChannelRecords listChannels(const tReflectedDevice& device, tChannelRecords tChannelTable::*list) {

@@ -1,7 +1,7 @@
-#include <algorithm>
 #include "attributeAnswers.h"
 #include "errorCodes.h"
 #include "tHardwareConfigurationScope.h"
+#include <algorithm>
 
 namespace nKVHARLEK_1_0 {
 namespace {
