@@ -37,7 +37,9 @@ class tControlTarget {  // whoever takes numbered requests; a null one answers -
     if constexpr (std::is_arithmetic_v<T> || std::is_same_v<T, tGUID>) {
       const u8* bytes = reinterpret_cast<const u8*>(&field);
       request.insert(request.end(), bytes, bytes + sizeof(field));
-    } else
+    } else if constexpr (std::is_convertible_v<const T&, std::span<const u8>>)
+      request.insert(request.end(), std::begin(field), std::end(field));
+    else
       for (const auto& item : field) append(request, item);
   }
   void control(u32 code, tVector<u8>& request, std::span<u8> answer, tStatus2& status);

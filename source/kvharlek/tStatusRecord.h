@@ -1,16 +1,7 @@
 #pragma once
+#include "kvgufu/tStatusRecord.h"
 #include "names.h"
 
-struct tStatusRecord {  // a status as plain memory, for C callers
-  u32 size = 208;       // what the writer provides; below 208 it ends with the code
-  i32 code = 0;
-  char component[10] = {};
-  char file[101] = {};
-  u8 reserved1 = 0;
-  u32 line = 0;
-  u32 reserved2 = 0;
-  u64 extra[10] = {};  // ends at the first zero
-};
 static_assert(offsetof(tStatusRecord, component) == 8 && offsetof(tStatusRecord, file) == 18 && offsetof(tStatusRecord, line) == 120 &&
               offsetof(tStatusRecord, extra) == 128 && sizeof(tStatusRecord) == 208);
 

@@ -25,11 +25,16 @@ bool tRuntimeHolder::hasRuntime(tStatus2& status) const {
   return !status.isFatal();
 }
 
+void tRuntimeHolder::apply(tStatus2& status) {
+  if (!hasRuntime(status)) return;
+  runtime->applyChangeList(changes.get(), status);
+  changes->clear(status);  // changes that were not taken stay for the next time
+}
+
 void tRuntimeHolder::start(tStatus2& status) {
   if (!hasRuntime(status)) return;
   if (runtime->getState(status) == kRuntimeNew) {
-    runtime->applyChangeList(changes.get(), status);
-    changes->clear(status);  // changes that were not taken stay for the next time
+    apply(status);
     runtime->reserve(status);
   }
   if (runtime->getState(status) == kRuntimeReserved) runtime->commit(status);

@@ -12,6 +12,7 @@ class tRuntimeHolder {  // a runtime of one's own; declare settings managers and
 
   iSettingsHost* getHost() { return &host; }              // for settings managers and routes
   iRuntime* getRuntime() const { return runtime.get(); }  // for requests; null: there was none to be had
+  void apply(tStatus2& status);                           // the changes of settings, while nothing is reserved
   void start(tStatus2& status);                           // from wherever it stands to committed; after a failure nothing is reserved
   void stop(tStatus2& status);                            // the way back, whatever the status holds; `start` may follow
   void perform(const tVector<tControlOperation>& operations, tStatus2& status);  // a failed list is discarded

@@ -10,6 +10,8 @@
 namespace nKVOVR100 {
 using nKVJOK100::iValue, nKVWEZ110::tCalibrationContext;
 
+inline constexpr i32 kErrorBeyondEEPROM = -50013;
+
 enum tEEPROMWrite : u32 { kWriteNow = 264, kWriteBatched = 265 };  // batched: a later commit or the end of the access completes it
 
 struct tEEPROMRuntime {  // what an open manager has in the host's runtime layer

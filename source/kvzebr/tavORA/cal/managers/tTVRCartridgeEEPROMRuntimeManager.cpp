@@ -10,7 +10,7 @@ KV_REGISTER_CLASS(nKVOVR100::tTVRCartridgeEEPROMRuntimeManager);
 namespace nKVOVR100 {
 using nKVJOK100::tValue;
 
-constexpr i32 kErrorBeyondEEPROM = -50013, kWarningHeaderChecksum = 200045;
+constexpr i32 kWarningHeaderChecksum = 200045;
 constexpr u32 kSectionsInUse = 5;  // a third table is only read
 
 void tTVRCartridgeEEPROMRuntimeManager::readContents(tStatus2& status) {

@@ -1,0 +1,60 @@
+#pragma once
+// What kvovru does without a task. Compiles as C, too, which has no use for the functions that take strings of the host.
+#include "kvgufu/tStatusRecord.h"
+
+#ifdef __cplusplus
+#include "kvgufu/tJZGUID.h"
+#include "kvgufu/tString.h"
+
+class iTerminalCallback {
+ public:
+  virtual ~iTerminalCallback() = default;
+  virtual void takeTerminal(const tNString& name, tStatusRecord& status) = 0;  // an error ends the list and reaches the caller
+};
+
+extern "C" {
+#else
+typedef struct tJZGUID {
+  uint32_t data1;
+  uint16_t data2, data3;
+  uint8_t data4[8];
+} tJZGUID;
+#endif
+
+// A status record goes in and out: with an error in it a function does nothing, a warning gives way to an error. It may be null.
+
+// Devices, by their ID in the host's configuration.
+void doesDeviceNeedReset(const tJZGUID* device, uint32_t* answer, tStatusRecord* status);  // a device that can't tell: 0
+void deviceReset(const tJZGUID* device, tStatusRecord* status);
+void getDeviceNameSize(const tJZGUID* device, uint32_t* size, tStatusRecord* status);  // characters without the NUL
+
+// Routes between terminals. A session keeps its routes, makes them at `commit` and takes them down at `uncommit` or with its end.
+uint32_t createRoutingSession(tStatusRecord* status);  // 0: none
+void destroyRoutingSession(uint32_t session, tStatusRecord* status);
+void removeRoute(uint32_t session, uint32_t route, tStatusRecord* status);  // adds and removes only while they are not committed
+void commit(uint32_t session, tStatusRecord* status);
+void uncommit(uint32_t session, tStatusRecord* status);
+
+// The EEPROM of a module, by the module's name. The result is the status code.
+int32_t writeEEPROM(const char* module, uint32_t address, uint8_t value);
+int32_t writeEEPROM_MultiByte(const char* module, uint32_t start, const uint8_t* bytes, uint32_t count);  // and corrects the checksums
+int32_t readEEPROM(const char* module, uint32_t address, uint8_t* value);
+int32_t readEEPROM_MultiByte(const char* module, uint32_t address, uint8_t* buffer, uint32_t count);
+int32_t setEEPROM(const char* module, uint32_t address, const uint8_t* value);  // one byte, and corrects the checksums
+
+// Firmware and messages, by the device's name. The status code goes in and out like a record; it may be null.
+void downloadFlash(const char* device, int32_t region, const uint8_t* data, uint32_t size, int32_t* status);
+void forceBootstrapUpdate(const char* device, int32_t* status);
+void forceFirmwareUpdate(const char* device, int32_t* status);
+void sendBrindleMessage(const char* device, uint8_t header, uint16_t word1, uint16_t word2, uint16_t word3, uint16_t payloadLength,
+                        uint16_t replyLength, const uint8_t* payload, uint8_t* reply, int32_t* status);  // reply: may be null
+
+#ifdef __cplusplus
+void getDeviceNameByGUID(const tJZGUID* device, tWString* name, tStatusRecord* status);  // into the room that `name` has reserved
+// Terminals by full names, "/Dev1/PFI0", or by device and local name, "PFI0".
+void addRoute(uint32_t session, const tWString& source, const tWString& destination, uint32_t modifiers, uint32_t* route, tStatusRecord* status);
+void addRouteWithGUID(uint32_t session, const tJZGUID* sourceDevice, const tNString& source, const tJZGUID* destinationDevice,
+                      const tNString& destination, uint32_t modifiers, uint32_t* route, tStatusRecord* status);
+void queryDUZTerminals(uint32_t selector, iTerminalCallback* callback, tStatusRecord* status);  // of all devices
+}
+#endif
