@@ -18,14 +18,13 @@ class iDeferredRouteSpecifierCollector {  // takes the routes that only the runt
 template <class T>
 struct tTrackedValue {
   void assign(const T& value) {
-    if (!isSet) initial = value;
-    current = value;
+    initial = current = value;
     isSet = 1;
   }
   bool allocationFailed() const noexcept requires tHasAllocationFlag<T> { return initial.allocationFailed() || current.allocationFailed(); }
   void writeExternal(iObjectWriter& writer, i32& status) const;  // the current value and whether it is set
   void readExternal(iObjectReader& reader, i32& status);
-  T initial{}, current{};
+  T initial{}, current{};  // as set, and as the device fills it in
   u8 isSet = 0;
 };
 

@@ -66,8 +66,8 @@ TEST_F(tDeferredRoute, getsItsTerminalsFromTheDeviceAtEachRun) {
   EXPECT_EQ(made.source, u"/Dev1/SyncPulse1");
   EXPECT_THAT(made.destinations, ElementsAre(u"/Dev1//Slot?", u"/Dev1/PFI0"));
 
-  route->setSource(u"/Dev1/PFI1", status);  // the first source still comes back
-  EXPECT_EQ(compileAtRunTime(*route, u"2", u"ai").source, u"/Dev1/SyncPulse2");
+  route->setSource(u"/Dev1/PFI1", status);  // the user wants another one from now on
+  EXPECT_EQ(compileAtRunTime(*route, u"2", u"ai").source, u"/Dev1/PFI1");
   route->dropRouteSpecifier();
   EXPECT_TRUE(route->isPending && !route->getRouteSpecifier());
 }

@@ -9,7 +9,7 @@ u16 askEngine(nKVWAJ100::iPrimitiveSupervisor* supervisor, const tEngineQuery& q
   return engine;
 }
 
-const char16_t* nameEngine(const tEngineQuery& query, u16 engine, tStatus2& status) {
+std::u16string_view nameEngine(const tEngineQuery& query, u16 engine, tStatus2& status) {
   if (!status.isFatal() && engine < query.names.size()) return query.names[engine];
   status.setCode(kStatusUnexpected, "kvovru");
   return u"?";

@@ -46,9 +46,9 @@ void tDeferredRoutingSupervisor::buildRoutes(tStatus2& status) {
   dropRoutes(status);
   const tAnswers previous = std::exchange(answers, settings.routeSpecifiers.empty() ? tAnswers() : askPeers(status));
   for (const auto& route : settings.routeSpecifiers) {
-    if (route->isReleased) continue;
-    if (answers != previous) route->restorePlaceholders(status);
-    if (!route->isPending || status.isFatal()) continue;
+    if (route->isReleased || (!route->isPending && answers == previous)) continue;
+    route->restorePlaceholders(status);
+    if (!route->isPending || status.isFatal()) continue;  // an expert has made it by now
     route->resolvePlaceholders(answers.source, answers.destination, status);
     const tRouteOperations operations = route->materializeAndCompile(runtime.getHost(), status);
     if (!std::ranges::count(built, route, &tBuiltRoute::route)) built.push_back({route, operations});

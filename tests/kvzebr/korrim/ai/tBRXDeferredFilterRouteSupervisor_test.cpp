@@ -1,0 +1,69 @@
+#include "tBRXDeferredFilterRouteSupervisor.h"
+#include <gtest/gtest.h>
+#include "taskPeers.h"
+
+using namespace nHostTest;
+using namespace nKVOVR100;
+
+namespace {
+struct filterRoutes : testing::Test, tTaskPeers {
+  filterRoutes() {
+    settings.filterID = getID(0);
+    settings.timingEngineQueryID = getID(1);
+    settings.device = world.chassis;
+    task.start(status);
+  }
+  tVector<u8> reserve() {  // the table that goes to the filters
+    const tRecorder recorder;
+    supervisor.initialize(settings, nullptr, status);
+    supervisor.connect(*task.getRuntime(), status);
+    supervisor.reserve(status);
+    return getTable(recorder);
+  }
+  static tVector<u8> getTable(const tRecorder& recorder) {
+    const auto& requests = recorder.getRequests();
+    return requests.empty() || requests.back().code != 1937007432 ? tVector<u8>() : requests.back().request;
+  }
+  tBRXDeferredFilterRouteSettings settings;
+  tBRXDeferredFilterRouteSupervisor supervisor;
+};
+}
+
+TEST_F(filterRoutes, areWrittenAndCleared) {
+  settings.terminals = {u"PFI3", u"/Dev1/PFI5", u"?/StartTrigger"};
+  settings.filterLines = {8, 9, 10};
+  answer(1, 440, 1);
+  auto* terminals = nKVDUZ220::tTerminalUtilitiesFactory::createTerminalUtilities(status);
+  const u32 code = terminals->getLineKey(world.chassis, "te1/StartTrigger", status);
+  nKVDUZ220::tTerminalUtilitiesFactory::destroyTerminalUtilities(terminals, status);
+  const u8 low = static_cast<u8>(code), high = static_cast<u8>(code >> 8), highest = static_cast<u8>(code >> 16);
+  EXPECT_EQ(reserve(), (tVector<u8>{3, 0, 0, 0, 3, 0, 0, 0, 8, 0, 0, 0, 5, 0, 0, 0, 9, 0, 0, 0, low, high, highest, 0, 10, 0, 0, 0}));
+  const tRecorder recorder;
+  supervisor.unreserve(status);
+  EXPECT_EQ(getTable(recorder),
+            (tVector<u8>{3, 0, 0, 0, 255, 255, 255, 255, 8, 0, 0, 0, 255, 255, 255, 255, 9, 0, 0, 0, 255, 255, 255, 255, 10, 0, 0, 0}));
+  EXPECT_EQ(take(), 0);
+  supervisor.control(1, nullptr, nullptr, status);
+  EXPECT_EQ(take(), kStatusNotSupported);
+}
+
+TEST_F(filterRoutes, areRefusedWhole) {
+  EXPECT_EQ(reserve(), (tVector<u8>{0, 0, 0, 0}));
+  settings.terminals = {u"PFI3"};
+  EXPECT_TRUE(reserve().empty());
+  EXPECT_EQ(take(), kStatusUnexpected);
+  settings.filterLines = {8};
+  answer(1, 440, 3);
+  EXPECT_FALSE(reserve().empty());  // needs no timing engine
+  EXPECT_EQ(take(), 0);
+  settings.terminals = {u"?/StartTrigger"};
+  EXPECT_TRUE(reserve().empty());
+  EXPECT_EQ(take(), kStatusUnexpected);
+  settings.terminals = {u"/Nowhere/PFI3"};
+  EXPECT_TRUE(reserve().empty());
+  EXPECT_EQ(take(), -200220);
+  settings.filterID = kAllOnes;
+  settings.terminals = {u"PFI3"};
+  EXPECT_TRUE(reserve().empty());
+  EXPECT_EQ(take(), kStatusUnexpected);  // nobody to take them
+}
