@@ -73,6 +73,15 @@ TEST(aStatusProxy, bringsTheWholeStatusBack) {
   EXPECT_EQ(callBoth(service, 200000), 200000);
 }
 
+TEST(aStatusProxy, reportsAFailureWhateverIsLeftOfTheReply) {
+  tService service;
+  service.code = -50999;
+  service.answer = tVector<u8>(3068, 0);  // tells of success
+  EXPECT_EQ(callBoth(service), -50999);
+  service.answer = tVector<u8>(3068, 0xFF);  // code -1, and texts that never end
+  EXPECT_EQ(callBoth(service), -1);
+}
+
 TEST(aStatusProxy, passesABareCodeOn) {
   tService service;
   service.code = -50999;

@@ -108,6 +108,19 @@ TEST_F(anOpenNetworkChassis, comesBackAfterTheCableWasPulled) {
   for (const tGUID& bank : configured.banks) EXPECT_EQ(stored(bank, kPropertyPresent), 1);
 }
 
+TEST_F(anOpenNetworkChassis, tellsThatTheNetworkHasInterruptedAReset) {
+  open();
+  for (const i32 code : {-201250, -50405, -50400, -50802, -50803, -50401}) {
+    hardware.failRequest("device", 1, code);
+    client->reset(status);
+    EXPECT_EQ(takeCode(), -201423);
+    client->reset(status);
+  }
+  hardware.failRequest("device", 1, -50999);
+  client->reset(status);
+  EXPECT_EQ(takeCode(), -50999);
+}
+
 TEST_F(anOpenNetworkChassis, isLeftToTheHostThatHoldsIt) {
   open();
   client->unreserve(100, status);
