@@ -123,8 +123,8 @@ void tPardoxDriverClient::resetAndRedetect(tStatus2& status) { resetAndRedetect(
 
 // Modules
 
-static IkojObjectEZPtr openModule(tHardwareConfigurationScope& configuration, const tGUID& module,
-                                  tStatus2& status) {  // null also where there is none
+// Null without an error: the configuration has no such object.
+static IkojObjectEZPtr openModule(tHardwareConfigurationScope& configuration, const tGUID& module, tStatus2& status) {
   if (status.isFatal()) return nullptr;
   tLocalStatus own(status);
   const IkojObjectEZPtr object = configuration.openObject(module, own);
