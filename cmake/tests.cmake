@@ -50,3 +50,5 @@ foreach(subsystem ${tested})
   kv_test(${subsystem} NEEDS kvovru_open world FILES ${files})
   target_include_directories(${subsystem}_test PRIVATE $<TARGET_PROPERTY:${subsystem},INTERFACE_INCLUDE_DIRECTORIES>)
 endforeach()
+
+kv_test(registry NEEDS kvovru_open FILES ${PROJECT_SOURCE_DIR}/tests/registry_test.cpp)

@@ -1,57 +1,134 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <algorithm>
-#include <span>
+#include <set>
+#include <sstream>
 #include "kvvux/hostTest.h"
 #include "kvvux/tClass.h"
 
 namespace {
-// clang-format off
-// The experts by the names that the host, product records and the configuration use; all in nKVOVX100.
-constexpr std::string_view kAbstractClasses[] = {
-    "iAICalibrationDataRetriever", "iAITerminalSubExpertProvider", "iBRXAIChannelQueries", "iBRXCartridgeAITimingExpert", "iBRXSlowAIDeviceProxy",
-    "iBRXCartridgeAnalogTriggerSubExpert", "iBRXChassisInputDeviceExpert", "iBRXChassisInputTimingExpert", "tBRX_DSABaseSyncStrategy",
-    "tBRXBaseSyncStrategy", "tBRXMixedBaseSyncStrategy", "tBasePoweredSensorExpertData", "tBaseTVRCalibrationDataRetriever",
-    "iCalibrationDataRetriever", "iCapsProvider", "iHardwareCalibrationDataRetriever", "iSyncStrategyTaskInfoProvider",
-    "iTimingExpertWithQueryInterface", "tChannelExpertScaler", "tScalingChannelExpert"};
-constexpr std::string_view kClasses[] = {
-    "tChildAccessoriesPhysicalChannelMapper", "tCJCAccessoryChannelExpert", "tCJCAccessoryDeviceExpert", "tConnectionDeviceExpert",
-    "tDummyAICalibrationDataRetriever", "tSoftwareQuarterBridgeCompletionBridgeNullCalibration", "tThermocoupleLeadOffsetNullingCalibration",
-    "tBRXCartridgeAIChannelExpert", "tBRXCartridgeAIDeviceExpert", "tBRXCartridgeAITimingExpert", "tBRXChassisAIChannelExpert",
-    "tBRXChassisAIDeviceExpert", "tBRXChassisAITimingExpert", "tBRXCartridgeAO_DSATimingExpert", "tBRXCartridgeAO_ZEBTimingExpert",
-    "tBRXCartridgeAOChannelExpert", "tBRXCartridgeAODeviceExpert", "tBRXCartridgeAOTimingExpert", "tBRXChassisAOChannelExpert",
-    "tBRXChassisAODeviceExpert", "tBRXChassisAOTimingExpert", "tBRXCartridgeCIChannelExpert", "tBRXCartridgeCIDeviceExpert",
-    "tBRXCartridgeCITimingExpert", "tBRXCartridgeParallelCtrChannelExpert", "tBRXCartridgeParallelCtrDeviceExpert", "tBRXChassisCIChannelExpert",
-    "tBRXChassisCIDeviceExpert", "tBRXChassisCITimingExpert", "tBRXCartridgeDIOChannelExpert", "tBRXCartridgeDIODeviceExpert",
-    "tBRXChassisDIOChannelExpert", "tTessikChassisCDIODeviceExpert", "tTessikChassisCDIOInputStreamSettingsBuilder",
-    "tTessikChassisCDIOOutputStreamSettingsBuilder", "tTessikChassisDIOChannelExpert", "tTessikChassisDOPrimingSubExpert",
-    "tTessikChassisProgIOChangeDetectionStreamSettingsBuilder", "tBRX_AI_DSASyncStrategy", "tBRX_AIMixedSyncStrategy", "tBRX_AISyncStrategy",
-    "tBRX_AO_DSASyncStrategy", "tBRX_AOMixedSyncStrategy", "tBRX_AOSyncStrategy", "tBRX_DISyncStrategy", "tBRX_DOSyncStrategy",
-    "tBRXShadowedTimingAttributes", "tBRXCartridgeAnalogTriggerSubExpert", "tBRXCartridgePhysicalChannelMapper",
-    "tBRXCartridgePhysicalChannelSupplier", "tOVP4410PoweredSensorExpertData", "tBRXChassisWatchdogTimerDeviceExpert",
-    "tWatchdogTaskInteractionSubExpert", "tCDIOChannelExpert", "tBaseTVR_AICalibrationDataRetriever",
-    "tTVR_AIAnalogRangeHardwareCalibrationDataRetriever", "tTVR_AIHardwareCalibrationDataRetriever", "tTVR_MCalCalibrationDataRetriever",
-    "tBaseTVR_AO_DSACalibrationDataRetriever", "tBaseTVR_AOCalibrationDataRetriever", "tQRT5CDIODeviceExpert",
-    "tQRT5CDIOInputStreamSettingsBuilder", "tQRT5CDIOInputTimingExpert", "tQRT5CDIOOutputStreamSettingsBuilder", "tQRT5CDIOOutputTimingExpert",
-    "tQRT5ProgIOChangeDetectionStreamSettingsBuilder", "tQRT5CounterDeviceExpert", "tQRT5CounterTimingExpert", "tMerrowCounterLEQInitializer",
-    "tTessikCounterLEQInitializer", "tQRT5FREQOUT_LEQInitializer", "tZEBPhysicalChannelSupplier", "tPhysicalChannelSupplier", "tTimingExpert",
-    "tBRXTimeSyncStrategy", "tBRXMixedTimeSyncStrategy", "tBRX_DSATimeSyncStrategy", "tBRXHybridTimeSyncStrategy",
-    "tBRXMixedHybridTimeSyncStrategy", "tBRX_DSAHybridTimeSyncStrategy", "nOVP4420CJTempSensor::tSensorChannelARI"};
-// clang-format on
+enum tKind { kConcrete, kAbstract };
+struct tClassGroup {  // classes that the host, product records and the configuration name
+  const char* scope;
+  tKind kind;
+  bool isComplete;  // all of them exist; until then any may be missing
+  std::string_view names;
+};
+constexpr tClassGroup kGroups[] = {
+    // Settings and routes
+    {"nKVOVR100::", kConcrete, true, R"(
+      tAIPoweredSensorSettings tAIScanningFrontEndSettings tAISubsystemSettings tAI_ADCSettings tAORefactorDACSettings tMultiAO_DACSettings
+      tBRXCartridgeAOScanlistSettings tBRXCartridgeDSA_AOTimingControllerSettings tAOImmedTransferSettings tBRXCartridgeCICounterSettings
+      tCISubsystemSettings tKorrimCISubsystemSettings tPYLoKSettings tAnalogTriggerSettings tInputTimingControllerSettings
+      tKorrimAISubsystemSettings tOutputTimingControllerSettings tOutputDMATransferSettings tBRX_DMAAdaptorSettings tBRXCartridgeFIFOSettings
+      tBRXCartridgeHSISettings tBRXCartridgeMiscSettings tBRXCartridgeProcessorSettings tBRXCartridgeSPISettings tBRXCartridgeTimerSettings
+      tBrindleBatchSettings tBRXCartridgeActionBitSettings tBRXCartridgeDataMemorySettings tBRXCartridgeDetectionSettings
+      tBufferCoordinatorSettings tEEPROMSettings tBRXCartridgeBaseEEPROMSettings tBRXCartridgeRemovalSettings tBRXChassisWatchdogSettings
+      tBRXCartridgeAO_DSAWatchdogSettings tBRXChassisWatchdogTaskCreationSettings tBrindleMessagePersistenceSettings tOrvelChannelLEDSettings
+      tTEDSSettings tBRXChassisSyncMonitorSettings tBRXChassisSyncPulseGeneratorSettings tBRXCartridgeSyncPulseSettings
+      tBrindleBRXCartridgeSyncPulseChangeDetectionSettings tBRXSyncConnectionSettings tEmptySettings tChassisCorratTimeTriggerSettings
+      tChassisCorratTimestampSettings tTimestampCorrelationSettings tUserModeTimeSyncPulseCoordinatorSettings
+      tUserModeTimeTriggerCoordinatorSettings tBRXDeferredFilterRouteSettings tSyncPulseAndTriggerRoutingSettings
+      tBRXCartridgeDIODirectionSettings tBRXCartridgeLineFilterSettings tBRXMultiCartridgeChangeDetectionSettings
+      tTessikChassisDOPrimingSettings tBRXChassisImmedDigSettings tQRT5ChangeDetectionSettings tQRT5InputDMATransferSettings
+      tQRT5InputTimingControllerSettings tDeferredRoutingSettings tRouteSpecifierProxy)"},
+    {"", kConcrete, true, "nOrvel_AI::tTopography nOvq_DSA_AI::tTopography nOvq_SZEB_AI::tTopography"},
 
-TEST(registry, hasExpertsUnderTheirNames) {
-  constexpr std::string_view kNamespace = "nKVOVX100::";
-  std::size_t count = 0;
-  for (const tNString& name : nHostTest::getClassNames()) {
-    if (!name.starts_with(kNamespace)) continue;
-    ++count;
-    i32 status = 50002;  // a warning is no obstacle
-    nKVVUX100::tObject* object = nKVVUX100::tClass::forName(name, status).newInstance(status);
-    EXPECT_EQ(status, object ? 50002 : i32{kStatusAbstractClass}) << name.c_str();
-    const std::span<const std::string_view> expected =
-        object ? std::span<const std::string_view>(kClasses) : std::span<const std::string_view>(kAbstractClasses);
-    EXPECT_EQ(std::ranges::count(expected, name.view().substr(kNamespace.size())), 1) << name.c_str();
-    nKVVUX100::deleteObject(object, status);
-  }
-  EXPECT_GT(count, 0u);
+    // Drivers
+    {"nKVOVR100::", kConcrete, true, R"(
+      tBRXChassisDriverInitializer tBRXChassisDriverClient tBRXChassisDriverFinalizer tPardoxDriverInitializer tPardoxDriverClient
+      tMerrowDriverClient tBRXCartridgeDriverInitializer tBRXCartridgeDriverClient tOrvelBankDriverClient tOrvelChannelLEDController
+      tTEDSRuntimeManager tBRXCartridgeTEDSRuntimeManager tAttributeReflector tNetworkVersion tBRXCartridgeDetectionThreadLoader
+      tBRXSyncDeviceClient tBRXSyncDAVQClientUpdateResourceProvider tPardoxDAVQClientUpdateResourceProvider tQRT5CapsResolver
+      tBRXCartridgeLineFilterIdentifier tChangeDetectionResourceIdentifier tReaderWriterResourceIdentifier)"},
+    {"nKVOVR100::", kAbstract, true, "iBRXCartridgeDetectionThread"},
+
+    // Calibration
+    {"nKVOVR100::", kConcrete, true, R"(
+      tZEBEEPROMRuntimeManager tTVRCartridgeEEPROMRuntimeManager tBRXCartridgeEEPROMRuntimeManager tLM50CalibrationTemperature)"},
+    {"nKVOVR100::", kConcrete, false, R"(
+      tBRXCartridgeCalibrationManager tP4420CalibrationManager tSimulatedCalibrationManager tBRXCartridgeBaseAORuntimeManager
+      tBRXCartridgeAORuntimeManager tBRXCartridgeDSA_AORuntimeManager tQ628Calibrator tQ658Calibrator tP4420Calibrator tVerifyOnlyCalibrator)"},
+    {"nKVOVR100::", kAbstract, false, R"(
+      tBaseBRXCartridgeCalibrator tBaseZEBCalibrationManager tDefaultConstantBRXCartridgeCalibrationManager iMCalBoardCalibrator)"},
+    {"nKVOVX100::", kAbstract, true, "tBaseTVRCalibrationDataRetriever iCalibrationDataRetriever iHardwareCalibrationDataRetriever"},
+    {"nKVOVX100::", kAbstract, false, "iAICalibrationDataRetriever"},
+    {"nKVOVX100::", kConcrete, false, R"(
+      tDummyAICalibrationDataRetriever tBaseTVR_AICalibrationDataRetriever tTVR_AIAnalogRangeHardwareCalibrationDataRetriever
+      tTVR_AIHardwareCalibrationDataRetriever tTVR_MCalCalibrationDataRetriever tBaseTVR_AO_DSACalibrationDataRetriever
+      tBaseTVR_AOCalibrationDataRetriever tSoftwareQuarterBridgeCompletionBridgeNullCalibration tThermocoupleLeadOffsetNullingCalibration)"},
+
+    // Supervisors that run in this process
+    {"nKVOVR100::", kConcrete, true, R"(
+      tBRXDeferredFilterRouteSupervisor tSyncPulseAndTriggerRoutingSupervisor tUnknownSyncPulseDeferredRoutingSupervisor
+      tUnknownTimestampDeferredRoutingSupervisor tUnknownTimeSyncPulseDeferredRoutingSupervisor tUnknownTimeTriggerDeferredRoutingSupervisor
+      tUnknownTimingEngineDeferredRoutingSupervisor)"},
+    {"nKVOVR100::", kAbstract, true, "tDeferredRoutingSupervisor"},
+    {"nKVOVR100::", kConcrete, false, R"(
+      tTimestampCorrelationSupervisor tUserModeTimeTriggerCoordinatorSupervisor tUserModeTimeSyncPulseCoordinatorSupervisor
+      tBRXChassisSyncMonitorSupervisor)"},
+    {"nKVOVR100::", kConcrete, false, "tBRXChassisWatchdogTaskCreationSupervisor"},
+
+    // What experts share
+    {"nKVOVX100::", kConcrete, true, "tPhysicalChannelSupplier tZEBPhysicalChannelSupplier tTimingExpert nOVP4420CJTempSensor::tSensorChannelARI"},
+    {"nKVOVX100::", kAbstract, true, R"(
+      iBRXAIChannelQueries iBRXCartridgeAITimingExpert iBRXChassisInputDeviceExpert iBRXChassisInputTimingExpert iCapsProvider
+      iSyncStrategyTaskInfoProvider iTimingExpertWithQueryInterface tChannelExpertScaler tScalingChannelExpert)"},
+
+    // Experts by what they are for: synchronization, analog input and its accessories, analog output, counters, digital lines, watchdogs
+    {"nKVOVX100::", kAbstract, false, "tBRX_DSABaseSyncStrategy tBRXBaseSyncStrategy tBRXMixedBaseSyncStrategy"},
+    {"nKVOVX100::", kConcrete, false, R"(
+      tBRX_AI_DSASyncStrategy tBRX_AIMixedSyncStrategy tBRX_AISyncStrategy tBRX_AO_DSASyncStrategy tBRX_AOMixedSyncStrategy tBRX_AOSyncStrategy
+      tBRX_DISyncStrategy tBRX_DOSyncStrategy tBRXTimeSyncStrategy tBRXMixedTimeSyncStrategy tBRX_DSATimeSyncStrategy
+      tBRXHybridTimeSyncStrategy tBRXMixedHybridTimeSyncStrategy tBRX_DSAHybridTimeSyncStrategy tBRXShadowedTimingAttributes)"},
+    {"nKVOVX100::", kAbstract, false, R"(
+      iAITerminalSubExpertProvider iBRXSlowAIDeviceProxy iBRXCartridgeAnalogTriggerSubExpert tBasePoweredSensorExpertData)"},
+    {"nKVOVX100::", kConcrete, false, R"(
+      tBRXCartridgeAIChannelExpert tBRXCartridgeAIDeviceExpert tBRXCartridgeAITimingExpert tBRXCartridgeAnalogTriggerSubExpert
+      tOVP4410PoweredSensorExpertData tBRXCartridgePhysicalChannelMapper tBRXCartridgePhysicalChannelSupplier)"},
+    {"nKVOVX100::", kConcrete, false, "tBRXChassisAIChannelExpert tBRXChassisAIDeviceExpert tBRXChassisAITimingExpert"},
+    {"nKVOVX100::", kConcrete, false, R"(
+      tChildAccessoriesPhysicalChannelMapper tCJCAccessoryChannelExpert tCJCAccessoryDeviceExpert tConnectionDeviceExpert)"},
+    {"nKVOVX100::", kConcrete, false, R"(
+      tBRXCartridgeAO_DSATimingExpert tBRXCartridgeAO_ZEBTimingExpert tBRXCartridgeAOChannelExpert tBRXCartridgeAODeviceExpert
+      tBRXCartridgeAOTimingExpert tBRXChassisAOChannelExpert tBRXChassisAODeviceExpert tBRXChassisAOTimingExpert)"},
+    {"nKVOVX100::", kConcrete, false, R"(
+      tBRXCartridgeCIChannelExpert tBRXCartridgeCIDeviceExpert tBRXCartridgeCITimingExpert tBRXCartridgeParallelCtrChannelExpert
+      tBRXCartridgeParallelCtrDeviceExpert tBRXChassisCIChannelExpert tBRXChassisCIDeviceExpert tBRXChassisCITimingExpert
+      tQRT5CounterDeviceExpert tQRT5CounterTimingExpert tMerrowCounterLEQInitializer tTessikCounterLEQInitializer tQRT5FREQOUT_LEQInitializer)"},
+    {"nKVOVX100::", kConcrete, false, R"(
+      tBRXCartridgeDIOChannelExpert tBRXCartridgeDIODeviceExpert tBRXChassisDIOChannelExpert tTessikChassisCDIODeviceExpert
+      tTessikChassisCDIOInputStreamSettingsBuilder tTessikChassisCDIOOutputStreamSettingsBuilder tTessikChassisDIOChannelExpert
+      tTessikChassisDOPrimingSubExpert tTessikChassisProgIOChangeDetectionStreamSettingsBuilder tCDIOChannelExpert tQRT5CDIODeviceExpert
+      tQRT5CDIOInputStreamSettingsBuilder tQRT5CDIOInputTimingExpert tQRT5CDIOOutputStreamSettingsBuilder tQRT5CDIOOutputTimingExpert
+      tQRT5ProgIOChangeDetectionStreamSettingsBuilder)"},
+    {"nKVOVX100::", kConcrete, false, "tBRXChassisWatchdogTimerDeviceExpert tWatchdogTaskInteractionSubExpert"}};
+
+std::set<std::string> listRegistered() {  // without the host's
+  constexpr const char* kScopes[] = {"nKVOV", "nKVWEZPR", "nOrvel_", "nOvq_"};
+  std::set<std::string> names;
+  for (const tNString& name : nHostTest::getClassNames())
+    if (std::ranges::any_of(kScopes, [&](const char* scope) { return name.starts_with(scope); })) names.insert(name.c_str());
+  return names;
 }
+}
+
+TEST(registry, hasEveryClassUnderItsName) {
+  std::set<std::string> unlisted = listRegistered();
+  for (const tClassGroup& group : kGroups) {
+    std::istringstream names{std::string(group.names)};
+    std::string missing;
+    for (std::string name; names >> name;) {
+      name.insert(0, group.scope);
+      if (unlisted.erase(name) == 0) {
+        missing += name + " ";
+        continue;
+      }
+      i32 status = 50002;  // a warning is no obstacle
+      nKVVUX100::tObject* object = nKVVUX100::tClass::forName(name.c_str(), status).newInstance(status);
+      EXPECT_EQ(status, group.kind == kAbstract ? i32{kStatusAbstractClass} : 50002) << name;
+      nKVVUX100::deleteObject(object, status);
+    }
+    EXPECT_EQ(missing.empty(), group.isComplete) << (missing.empty() ? "Complete from now on: " + std::string(group.names) : missing);
+  }
+  EXPECT_THAT(unlisted, testing::IsEmpty());
 }

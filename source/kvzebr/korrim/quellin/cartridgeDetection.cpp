@@ -20,6 +20,7 @@ class tBRXCartridgeDetectionThreadLoader : public iBRXCartridgeDetectionThread {
   nKVVUX100::tLibrary* library = nullptr;
 };
 }
+KV_REGISTER_ABSTRACT_CLASS(nKVOVR100::iBRXCartridgeDetectionThread);
 KV_REGISTER_CLASS(nKVOVR100::tBRXCartridgeDetectionThreadLoader);
 
 namespace nKVOVR100 {
