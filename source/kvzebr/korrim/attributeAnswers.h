@@ -41,7 +41,7 @@ class tAttributeAnswer {
 };
 
 template <auto tFunction>
-struct tBy {
+struct tBy {  // a named function as a row's answer
   template <class... T>
   requires std::is_invocable_v<decltype(tFunction), T...>
   auto operator()(T&&... arguments) const { return tFunction(std::forward<T>(arguments)...); }
@@ -80,6 +80,6 @@ tVector<i32> listTerminalConfigurations(const tChannelRecord* channel);  // null
 tVector<i32> listTriggers(const tTriggerSupport& triggers);
 tVector<i32> listSampleModes(bool hasSinglePoint);
 i32 getDMAMechanism(const tReflectedDevice& device);
-inline constexpr i32 kInterrupts = 10204;  // another one
-inline constexpr i32 kPauseTrigger = 12489;
+inline constexpr i32 kInterrupts = 10204;    // a transfer mechanism as well
+inline constexpr i32 kPauseTrigger = 12489;  // beside kStartTriggerEvent and kReferenceTriggerEvent
 }

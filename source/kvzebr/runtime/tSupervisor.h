@@ -4,6 +4,11 @@
 
 namespace nKVHARLEK_1_0 {
 using tControlBlock = nKVWAJ100::tFixedSizeControlParameterBlock;
+struct tParameterBlockValidateHelper {  // for steps that cannot do without a block
+  static void checkPointer(const tControlBlock* block, tStatus2& status) {
+    if (!block) status.setCode(kStatusNullReference, "kvovru");
+  }
+};
 
 // Base of the supervisors that run in this process. T lists in `kSteps` what it does, by control code or phase; phases without a step
 // do nothing, other codes are refused. Each step is told to the state tracker, which knows what `abort` has to take back.
