@@ -52,9 +52,11 @@ TEST_F(aBoardTemperature, isNotInventedWhenItCannotBeMeasured) {
   } cases[] = {{999, 0, -200697}, {999, -200010, -201188}, {0, -200361, -201188}, {0, -50150, -50150}};
   for (const auto& [sampleCount, result, code] : cases) {
     const tPlainSamples samples(750, sampleCount, result);
+    takeTaskCalls();
     EXPECT_EQ(measure(), 0.0);
     EXPECT_EQ(status, code);
     EXPECT_EQ(getTaskCount(), 0u);
+    EXPECT_THAT(takeTaskCalls(), testing::Contains(testing::HasSubstr(" stop")));
   }
   calibration.hasBoardSensor = false;  // as on all banks of the family
   EXPECT_EQ(measure(), 0.0);
