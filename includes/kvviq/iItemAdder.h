@@ -19,11 +19,4 @@ class tItemList : public iItemAdder<T> {  // keeps them in order
   tVector<T> items;
 };
 using tControlOperationAdder = iItemAdder<nKVWAJ100::tControlOperation>;
-
-class iControlOperationSequence {  // of an expert that fixes the place of each operation; routes add theirs to it
- public:
-  virtual ~iControlOperationSequence() = default;
-  virtual void addCommitOperation(const nKVWAJ100::tControlOperation& operation, u32 position, nKVJOXT100::tStatus2& status) = 0;
-  virtual void addUncommitOperation(const nKVWAJ100::tControlOperation& operation, u32 position, nKVJOXT100::tStatus2& status) = 0;
-};
 }

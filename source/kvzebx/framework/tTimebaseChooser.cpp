@@ -54,7 +54,12 @@ std::optional<tTimebase> tTimebaseChooser::findIf(const tTest& test) const {
   return {};
 }
 std::optional<tTimebase> tTimebaseChooser::find(const tCIWString& terminal, tStatus2& status) const {
-  return findIf([&](const tTimebase& one) { return terminals->isSameTerminal(terminal, one.terminal, device, status); });
+  tGUID owner;
+  tNString localName;
+  terminals->resolveTerminal(terminal, device, owner, localName, status);
+  const tTimebase* fixed = findTimebase(toWide(localName));  // of whatever device: the name tells the rate
+  const tCIWString name = fixed ? tCIWString(fixed->terminal) : terminal;
+  return findIf([&](const tTimebase& one) { return terminals->isSameTerminal(name, one.terminal, device, status); });
 }
 std::optional<tTimebase> tTimebaseChooser::find(f64 rate) const {
   const f64 onboard = getOnboard().rate;

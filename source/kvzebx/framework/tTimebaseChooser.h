@@ -33,7 +33,7 @@ class tTimebaseChooser {
   void keepDivisible(const f64k& sampleRate, f64 minimumDivisor, f64 maximumDivisor);  // none: the nearest stays; an unknown rate: all stay
   tTimebase getHighest() const { return getTimebase(first); }                          // of those that are left
   tTimebase getOnboard() const { return getTimebase(0); }                              // undivided
-  std::optional<tTimebase> find(const tCIWString& terminal, tStatus2& status) const;   // of all
+  std::optional<tTimebase> find(const tCIWString& terminal, tStatus2& status) const;   // of all, also a module's fixed one
   std::optional<tTimebase> find(f64 rate) const;
   // What the user set, else the highest. Rate and source disagree, or nothing has the rate: -200308.
   tTimebaseChoice choose(const tAttribute<f64>& rate, const tAttribute<tCIWString>& source, tStatus2& status) const;

@@ -1,5 +1,6 @@
 #include "tRouteSet.h"
 #include <gmock/gmock.h>
+#include "tPlacedAdder.h"
 #include "tTestWorld.h"
 #include "tTwoSegmentChassis.h"
 
@@ -74,6 +75,21 @@ TEST_F(tRouteSetTest, makesRoutesInTheOrderOfTheirNumbers) {
   EXPECT_THAT(compile(2, {.source = u"ai/SampleClock", .destinations = {u""}}), IsEmpty());  // nothing to go to: released
   routes.release(7, world.status);
   EXPECT_THAT(perform(&tRouteSet::addCommitControlOperations), ElementsAre(u"/Dev1/PFI0 > /Dev1/ai/StartTrigger"));
+}
+
+TEST_F(tRouteSetTest, findsItsPlaceAmongTheOperationsOfOthers) {
+  struct tSharedList {  // as that of digital experts: place 0 is in front
+    void add(const tControlOperation& operation, u32 place, tStatus2&) { items.insert(place == 0 ? items.begin() : items.end(), operation); }
+    tVector<tControlOperation> items;
+  } shared;
+  shared.items.push_back({7, 1});
+  for (const u32 number : {0, 1}) compile(number, {.source = u"di/SampleClock", .destinations = {formatWide("PFI%u", number)}});
+  nKVVIQ200::tItemList<tControlOperation> own;
+  routes.addCommitControlOperations(own, world.status);
+  tPlacedAdder inFront(shared, &tSharedList::add, 0);
+  routes.addCommitControlOperations(inFront, world.status);
+  ASSERT_EQ(shared.items.size(), 3u);
+  for (const u32 i : {0, 1}) EXPECT_EQ(shared.items[i].runtimePrimitiveID, own.items[1 - i].runtimePrimitiveID);
 }
 
 TEST_F(tRouteSetTest, reportsLackOfMemory) {

@@ -18,7 +18,7 @@ struct tTimebaseChooserTest : testing::Test {
     return timebases.choose(rateAttribute, sourceAttribute, status);
   }
   tStatus2 status;
-  nHostTest::tTestWorld world{0x7945, {}};
+  nHostTest::tTestWorld world{0x7945, {0x7944}};
   const tTerminals terminals = openTerminals(&world.task, status);
   tTimebaseChooser timebases{*findProductDescriptor(0x7945, status), *terminals, world.chassis};
 };
@@ -53,6 +53,8 @@ TEST_F(tTimebaseChooserTest, takesWhatTheUserSet) {
               {0, u"/Dev1/100kHzTimebase", 100e3, u"/Dev1/100kHzTimebase"},
               {0, u"12.8MHzTimebase", 12.8e6, u"12.8MHzTimebase"},
               {12.8, u"", 12.8e6, u"12.8MHzTimebase"},
+              {0, u"/Dev1Bank1/12.8mhztimebase", 12.8e6, u"/Dev1Bank1/12.8MHzTimebase"},
+              {0, u"/Dev1Bank1/20MHzTimebase", std::nullopt, u"/Dev1Bank1/20MHzTimebase"},
               {0, u"PFI3", std::nullopt, u"PFI3"},
               {7, u"PFI3", 7e6, u"PFI3"}};
   for (const auto& row : rows) {
@@ -64,9 +66,11 @@ TEST_F(tTimebaseChooserTest, takesWhatTheUserSet) {
   choose(15, nullptr);
   EXPECT_EQ(status, kErrorTimebaseConflict);
   EXPECT_TRUE(status.getDescription()->hasReportItem(kUsageListedProperty));
-  status.clear();
-  choose(80, u"100kHzTimebase");
-  EXPECT_EQ(status, kErrorTimebaseConflict);
+  for (const char16_t* source : {u"100kHzTimebase", u"/Dev1Bank1/12.8MHzTimebase"}) {
+    status.clear();
+    choose(80, source);
+    EXPECT_EQ(status, kErrorTimebaseConflict);
+  }
 }
 }
 }
