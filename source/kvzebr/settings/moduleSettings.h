@@ -83,7 +83,7 @@ struct tBRXCartridgeTimerSettings : tSettings<tBRXCartridgeTimerSettings> {
 
 struct tBrindleBatchSettings : tSettings<tBrindleBatchSettings> {
   static auto fields(auto& s) { return tieFields(s.parameter); }
-  u32 parameter = 0;  // a word of the chassis, outside of tasks only
+  u32 parameter = 0;  // a period, as the chassis has it
 };
 
 struct tBRXCartridgeResourceRecord {

@@ -144,12 +144,13 @@ TEST(Settings, tellOfAListThatCouldNotGrow) {
 
 TEST(OutputSettings, packWordsMostSignificantByteFirst) {
   i32 status = 0;
+  const tVector<u32> words{0x01020304, 0xA0B0C0D0};
   tVector<u8> bytes{9};
-  packWordsBigEndian({0x01020304, 0xA0B0C0D0}, bytes, status);
+  packWordsBigEndian(words, bytes, status);
   EXPECT_EQ(bytes, (tVector<u8>{1, 2, 3, 4, 0xA0, 0xB0, 0xC0, 0xD0}));
   const nHostTest::tFailAllocations noMemory;
-  packWordsBigEndian({}, bytes, status);
-  EXPECT_EQ(status, 0);
+  packWordsBigEndian(words, bytes, status);
+  EXPECT_EQ(status, kStatusNoMemory);
   EXPECT_TRUE(bytes.empty());
 }
 }

@@ -51,7 +51,8 @@ void tTVRCartridgeTemperatureDataScaler::readConstants(tStatus2& status) {
   if (!status.isFatal()) gain = tScaledConstant{gainCode.get(), format->value.gainExponent}.toF64();
   constant.setValue(kConstantKind, kOffset, status);
   eeprom.readValue(constant, offsetCode, status);
-  if (!status.isFatal()) offset = tScaledConstant{offsetCode.get(), format->value.offsetExponent}.toF64();
+  const bool isNegated = product.calibration->inputConstants->isOffsetNegated;
+  if (!status.isFatal()) offset = tScaledConstant{offsetCode.get(), format->value.offsetExponent, isNegated}.toF64();
   eeprom.closeRuntime(status);
 }
 

@@ -13,7 +13,7 @@ TEST(tTVRCartridgeTemperatureDataScaler, readsItsConstantsOnce) {
   static constexpr nKVOVRLP100::tCalRanges::tEntry<nKVOVRLP100::tCalRanges::tFormat> kFormats[] = {{&kRange, {-2, -6}}};
   static constexpr nKVOVRLP100::tCalRanges kRanges{{}, kFormats};
   const tProductDescriptor& product = *findProductDescriptor(0x7940, status);
-  static constexpr tConstantFormat kFormat{.gainType = 6, .offsetType = 6};
+  static constexpr tConstantFormat kFormat{.isOffsetNegated = true, .gainType = 6, .offsetType = 6};
   tCalibrationRecord calibration = *product.calibration;
   calibration.inputConstants = &kFormat;
   calibration.layout = 0b1101101;
@@ -28,14 +28,14 @@ TEST(tTVRCartridgeTemperatureDataScaler, readsItsConstantsOnce) {
   const tAddedProduct added(sensing, {});
 
   tTVRCartridgeTemperatureDataScaler scaler(std::make_unique<tDriverProxy>(world.modules[0], status), sensing);
-  EXPECT_DOUBLE_EQ(scaler.scale(2.0, status), 2 * 5.592405 + 83886.08);
+  EXPECT_DOUBLE_EQ(scaler.scale(2.0, status), 2 * 5.592405 - 83886.08);
   const tRecorder recorder;
-  EXPECT_DOUBLE_EQ(scaler.scale(0.0, status), 83886.08);
+  EXPECT_DOUBLE_EQ(scaler.scale(0.0, status), -83886.08);
   EXPECT_EQ(recorder.listRequests(), "");
   EXPECT_EQ(status, 0);
 
   calibration.isTemperatureNegated = true;
-  EXPECT_DOUBLE_EQ(scaler.scale(0.0, status), -83886.08);
+  EXPECT_DOUBLE_EQ(scaler.scale(0.0, status), 83886.08);
   calibration.inputConstants = nullptr;
   EXPECT_EQ(scaler.scale(1.0, status), 0.0);
 }
