@@ -31,7 +31,7 @@ void tTimingExpert::setSegment(u32 newSegment, tStatus2& status) {
   if (status.isFatal()) return;
   timebase.route.setSegment(newSegment);
   sampleClockRoute.setSegment(newSegment);
-  if (std::exchange(segment, newSegment) != newSegment && filterLines) openSegment(status);
+  if (std::exchange(segment, newSegment) != newSegment && identity.product) openSegment(status);
 }
 void tTimingExpert::setSpansSegments(bool isSpanning, tStatus2& status) {
   if (status.isFatal()) return;

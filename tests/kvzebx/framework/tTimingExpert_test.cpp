@@ -178,6 +178,9 @@ TEST_F(tFilteredTimingExpertTest, leadsASampleClockThroughTheFilterLinesOfItsSeg
   EXPECT_EQ(takeCode(), 0);
   clock.setSegment(2, world.status);
   EXPECT_EQ(takeCode(), kStatusUnexpected);
+  clock.setSegment(0, world.status);
+  EXPECT_TRUE(clock.filterLines);
+  EXPECT_EQ(takeCode(), 0);
 }
 
 TEST(timingExpert, isMadeByNameAndThenDoesNothing) {
