@@ -52,3 +52,10 @@ foreach(subsystem ${tested})
 endforeach()
 
 kv_test(registry NEEDS kvovru_open FILES ${PROJECT_SOURCE_DIR}/tests/registry_test.cpp)
+
+add_library(simulatedDevice SHARED tests/installed/simulatedDevice.cpp)
+target_link_libraries(simulatedDevice PRIVATE kernel)
+get_directory_property(flags LINK_OPTIONS)  # the sanitizers
+add_test(NAME installed
+  COMMAND sh ${PROJECT_SOURCE_DIR}/tests/installed/run.sh ${PROJECT_BINARY_DIR} ${CMAKE_CXX_COMPILER} ${CMAKE_C_COMPILER} ${flags})
+set_tests_properties(installed PROPERTIES LABELS entry_points TIMEOUT 300)
