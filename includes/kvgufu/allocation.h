@@ -1,5 +1,6 @@
 #pragma once
 #include <new>
+#include <stdexcept>
 #include <utility>
 #include "kvgufu/status.h"
 
@@ -7,16 +8,34 @@ void* _memNewUsingCRT(std::size_t size, u32 flags, i32* status);  // flags are a
 void _memDelete(void* storage);                                   // null allowed
 bool _memMayGrow();  // asked by checked strings and vectors before each growth; false only when a test wants it
 
+// Runs a step that may need memory; false when there is none.
+template <class tStep>
+bool _memTryGrowing(bool needsMemory, tStep&& step) noexcept {
+  try {
+    if (needsMemory && !_memMayGrow()) return false;
+    step();
+    return true;
+  } catch (const std::bad_alloc&) {
+  } catch (const std::length_error&) {
+  }
+  return false;
+}
+
+// Runs a step that uses plain standard containers (std::map, std::function); -50352 instead of bad_alloc.
+template <class tStep>
+bool tryAllocating(i32& status, tStep&& step) noexcept {
+  if (status < 0) return false;
+  if (_memTryGrowing(true, step)) return true;
+  mergeStatus(status, kStatusNoMemory);
+  return false;
+}
+
 // new T(arguments...); null and -50352 when there is no memory, null at once when the status holds an error.
 template <class T, class... tArguments>
 T* newObject(i32& status, tArguments&&... arguments) noexcept {
-  if (status < 0) return nullptr;
-  try {
-    if (_memMayGrow()) return new T(std::forward<tArguments>(arguments)...);
-  } catch (const std::bad_alloc&) {
-  }
-  mergeStatus(status, kStatusNoMemory);
-  return nullptr;
+  T* object = nullptr;
+  tryAllocating(status, [&] { object = new T(std::forward<tArguments>(arguments)...); });
+  return object;
 }
 
 // A copy of an object that tells by `checkAllocation` whether its strings and lists could grow; null and -50352 when one could not.
@@ -28,21 +47,6 @@ T* cloneObject(const T& source, i32& status) noexcept {
   if (status >= 0) return copy;
   delete copy;
   return nullptr;
-}
-
-// Runs a step that uses plain standard containers (std::map, std::function); -50352 instead of bad_alloc.
-template <class tStep>
-bool tryAllocating(i32& status, tStep&& step) noexcept {
-  if (status < 0) return false;
-  try {
-    if (_memMayGrow()) {
-      step();
-      return true;
-    }
-  } catch (const std::bad_alloc&) {
-  }
-  mergeStatus(status, kStatusNoMemory);
-  return false;
 }
 
 namespace nHostTest {

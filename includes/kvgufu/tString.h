@@ -129,16 +129,9 @@ class tBasicString {
   size_type clamp(size_type position) const noexcept { return position < size() ? position : size(); }
   template <class tStep>
   bool grow(size_type count, tStep&& step) noexcept {
-    try {
-      if (count == 0 || _memMayGrow()) {
-        step();
-        return true;
-      }
-    } catch (const std::bad_alloc&) {
-    } catch (const std::length_error&) {
-    }
-    failed = true;
-    return false;
+    const bool isDone = _memTryGrowing(count > 0, step);
+    if (!isDone) failed = true;
+    return isDone;
   }
 
   std::basic_string<C> text;

@@ -2,7 +2,6 @@
 #include <concepts>
 #include <initializer_list>
 #include <iterator>
-#include <stdexcept>
 #include <type_traits>
 #include <vector>
 #include "kvgufu/allocation.h"
@@ -120,16 +119,9 @@ class tVector {
  private:
   template <class tStep>
   bool grow(size_type count, tStep&& step) noexcept {
-    try {
-      if (count == 0 || _memMayGrow()) {
-        step();
-        return true;
-      }
-    } catch (const std::bad_alloc&) {
-    } catch (const std::length_error&) {
-    }
-    failed = true;
-    return false;
+    const bool isDone = _memTryGrowing(count > 0, step);
+    if (!isDone) failed = true;
+    return isDone;
   }
 
   std::vector<T> items;

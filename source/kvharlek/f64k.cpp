@@ -20,11 +20,8 @@ f64 tRange<f64k>::getWidth(tStatus2& status) const {
 }
 
 void tRange<f64k>::assignFromScaledDecimalRange(const tScaledDecimalRange* range, tStatus2& status) {
+  if (!range) status.setCode(kStatusNullReference, "kvovru", "source/kvzebx/tRange", 164);
   if (status.isFatal()) return;
-  if (!range) {
-    status.setCode(kStatusNullReference, "kvovru", "source/kvzebx/tRange", 164);
-    return;
-  }
   minimum = range->minimum.toF64();
   maximum = range->maximum.toF64();
 }

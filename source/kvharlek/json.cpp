@@ -214,29 +214,30 @@ struct tContainer {
 constexpr tContainer kObject{kJsonObject, '{', '}', kJsonNoObject, &scanMember};
 constexpr tContainer kArray{kJsonArray, '[', ']', kJsonNoArray, &scanValue};
 
-static const char* scanContainer(const tContainer& container, const char* text, tJsonToken& token, u32 depth) {
-  if (*text != container.open || depth >= kDeepestNesting) return fail(token, text, container.error);
+template <const tContainer& tBrackets>
+static const char* scanContainer(const char* text, tJsonToken& token, u32 depth) {
+  if (*text != tBrackets.open || depth >= kDeepestNesting) return fail(token, text, tBrackets.error);
   const char* place = skipBlanks(text + 1);
-  for (bool isFirst = true; !isFirst || *place != container.close; isFirst = false) {
-    if (*place == 0) return fail(token, place, container.error);
-    place = container.scanItem(place, token, depth + 1);
+  for (bool isFirst = true; !isFirst || *place != tBrackets.close; isFirst = false) {
+    if (*place == 0) return fail(token, place, tBrackets.error);
+    place = tBrackets.scanItem(place, token, depth + 1);
     if (!place) return nullptr;
     place = skipBlanks(place);
-    if (*place == container.close) break;
-    if (*place != ',') return fail(token, place, *place == 0 ? container.error : kJsonNoSeparator);
+    if (*place == tBrackets.close) break;
+    if (*place != ',') return fail(token, place, *place == 0 ? tBrackets.error : kJsonNoSeparator);
     place = skipBlanks(place + 1);
-    if (*place == container.close) return fail(token, place, kJsonTrailingComma);
+    if (*place == tBrackets.close) return fail(token, place, kJsonTrailingComma);
   }
-  token = {.kind = container.kind, .position = text};
+  token = {.kind = tBrackets.kind, .position = text};
   return place + 1;
 }
 
 static const char* scanValue(const char* text, tJsonToken& token, u32 depth) {  // the first character tells the kind
   switch (*text) {
     case '{':
-      return scanContainer(kObject, text, token, depth);
+      return scanContainer<kObject>(text, token, depth);
     case '[':
-      return scanContainer(kArray, text, token, depth);
+      return scanContainer<kArray>(text, token, depth);
     case 't':
     case 'f':
       return scanBoolean(text, token);
@@ -247,30 +248,16 @@ static const char* scanValue(const char* text, tJsonToken& token, u32 depth) {  
   }
 }
 
-template <class tScan>
-static const char* scanInto(tJsonToken* token, const tScan& scan) {
+template <auto tScan, auto... tMore>
+static const char* scanInto(const char* text, tJsonToken* token) {
   tJsonToken own;
-  return scan(token ? *token : own);
+  return tScan(text, token ? *token : own, tMore...);
 }
-const char* jsonScanValue(const char* text, tJsonToken* token) {
-  return scanInto(token, [&](tJsonToken& found) { return scanValue(text, found, 0); });
-}
-const char* jsonScanString(const char* text, tJsonToken* token) {
-  return scanInto(token, [&](tJsonToken& found) { return scanString(text, found); });
-}
-const char* jsonScanNumber(const char* text, tJsonToken* token) {
-  return scanInto(token, [&](tJsonToken& found) { return scanNumber(text, found); });
-}
-const char* jsonScanBoolean(const char* text, tJsonToken* token) {
-  return scanInto(token, [&](tJsonToken& found) { return scanBoolean(text, found); });
-}
-const char* jsonScanNull(const char* text, tJsonToken* token) {
-  return scanInto(token, [&](tJsonToken& found) { return scanNull(text, found); });
-}
-const char* jsonScanObject(const char* text, tJsonToken* token) {
-  return scanInto(token, [&](tJsonToken& found) { return scanContainer(kObject, text, found, 0); });
-}
-const char* jsonScanArray(const char* text, tJsonToken* token) {
-  return scanInto(token, [&](tJsonToken& found) { return scanContainer(kArray, text, found, 0); });
-}
+const char* jsonScanValue(const char* text, tJsonToken* token) { return scanInto<&scanValue, 0u>(text, token); }
+const char* jsonScanString(const char* text, tJsonToken* token) { return scanInto<&scanString>(text, token); }
+const char* jsonScanNumber(const char* text, tJsonToken* token) { return scanInto<&scanNumber>(text, token); }
+const char* jsonScanBoolean(const char* text, tJsonToken* token) { return scanInto<&scanBoolean>(text, token); }
+const char* jsonScanNull(const char* text, tJsonToken* token) { return scanInto<&scanNull>(text, token); }
+const char* jsonScanObject(const char* text, tJsonToken* token) { return scanInto<&scanContainer<kObject>, 0u>(text, token); }
+const char* jsonScanArray(const char* text, tJsonToken* token) { return scanInto<&scanContainer<kArray>, 0u>(text, token); }
 }

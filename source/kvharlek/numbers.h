@@ -1,6 +1,7 @@
 #pragma once
 #include "names.h"
 #include <cmath>
+#include <compare>
 #include <limits>
 
 namespace nKVHARLEK_1_0 {
@@ -26,35 +27,17 @@ struct tScaledConstant {  // a calibration constant as an EEPROM holds it: a cod
   f64 toF64() const;
 };
 
-struct tTolerantF64 {  // equal to what lies nearer than the smaller tolerance
-  f64 value = 0.0;
-  f64 tolerance = 0.0;
-};
-inline bool isWithin(const tTolerantF64& a, const tTolerantF64& b) {
-  return a.value == b.value || std::fabs(a.value - b.value) < std::fmin(a.tolerance, b.tolerance);
-}
-inline tTolerantF64 asTolerant(f64 value) { return {value, std::numeric_limits<f64>::infinity()}; }  // the other's tolerance decides
-inline tTolerantF64 asTolerant(const tTolerantF64& value) { return value; }
+struct tTolerantF64 {  // equal to what lies nearer than the smaller tolerance; beside a plain number its own counts
+  tTolerantF64(f64 value, f64 tolerance = std::numeric_limits<f64>::infinity()) : value(value), tolerance(tolerance) {}
+  friend std::partial_ordering operator<=>(const tTolerantF64& a, const tTolerantF64& b) {
+    const bool isWithin = std::fabs(a.value - b.value) < std::fmin(a.tolerance, b.tolerance);
+    return isWithin ? std::partial_ordering::equivalent : a.value <=> b.value;
+  }
+  friend bool operator==(const tTolerantF64& a, const tTolerantF64& b) { return (a <=> b) == 0; }
 
-// Either side may be a plain number.
-template <class A, class B>
-concept tCompareTolerantly = (std::is_same_v<A, tTolerantF64> && (std::is_same_v<B, tTolerantF64> || std::is_same_v<B, f64>)) ||
-                             (std::is_same_v<A, f64> && std::is_same_v<B, tTolerantF64>);
-template <class A, class B>
-requires tCompareTolerantly<A, B>
-bool operator==(const A& a, const B& b) { return isWithin(asTolerant(a), asTolerant(b)); }
-template <class A, class B>
-requires tCompareTolerantly<A, B>
-bool operator<(const A& a, const B& b) { return !(a == b) && asTolerant(a).value < asTolerant(b).value; }
-template <class A, class B>
-requires tCompareTolerantly<A, B>
-bool operator>(const A& a, const B& b) { return b < a; }
-template <class A, class B>
-requires tCompareTolerantly<A, B>
-bool operator<=(const A& a, const B& b) { return a == b || asTolerant(a).value < asTolerant(b).value; }
-template <class A, class B>
-requires tCompareTolerantly<A, B>
-bool operator>=(const A& a, const B& b) { return b <= a; }
+  f64 value;
+  f64 tolerance;
+};
 
 // To u32, limited to its range; NaN gives 0.
 inline u32 roundToU32(f64 value) { return saturateTo<u32>(value + 0.5); }

@@ -10,24 +10,9 @@ struct tScaledDecimal {  // exact; values of different quantities never compare 
   u16 kind = kVoltageQuantity;
 
   constexpr f64 toF64() const {
-    switch (exponent) {
-      case -15:
-        return mantissa * 1e-15;
-      case -12:
-        return mantissa * 1e-12;
-      case -9:
-        return mantissa * 1e-9;
-      case -6:
-        return mantissa * 1e-6;
-      case -3:
-        return mantissa * 0.001;
-      case 3:
-        return mantissa * 1000.0;
-      case 6:
-        return mantissa * 1e6;
-      default:
-        return mantissa;
-    }
+    constexpr f64 kUnits[] = {1e-15, 1e-12, 1e-9, 1e-6, 0.001, 1.0, 1000.0, 1e6};
+    const i32 place = exponent + 15;
+    return place >= 0 && place % 3 == 0 && place <= 21 ? mantissa * kUnits[place / 3] : mantissa;
   }
   constexpr bool isNegative() const { return mantissa < 0; }
 };

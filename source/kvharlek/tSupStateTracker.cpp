@@ -18,48 +18,24 @@ void tSupStateTracker::setTakesPartIn(u32 code, tStatus2& status) {
 }
 
 void tSupStateTracker::endControlOperation(i32 code, tStatus2& status) {
-  const auto reach = [&](i32 next) {
-    if (!status.isFatal()) state = next;
+  struct tStep {
+    i32 code, state;
   };
+  constexpr tStep kUp[] = {{kPhaseInitialize, kInitialized}, {kPhaseConnect, kConnected},     {kPhasePrepare, kPrepared}, {kPhaseReserve, kReserved},
+                           {kControlCommit, kCommitted},     {kControlPreStart, kPreStarted}, {kControlStart, kStarted}};
   const i32 beforePreStart = takesPartInCommit() || takesPartInUncommit() ? kCommitted : kReserved;
-  switch (code) {
-    case kPhaseInitialize:
-      return reach(kInitialized);
-    case kPhaseConnect:
-      return reach(kConnected);
-    case kPhasePrepare:
-      return reach(kPrepared);
-    case kPhaseReserve:
-      return reach(kReserved);
-    case kControlCommit:
-      return reach(kCommitted);
-    case kControlPreStart:
-      return reach(kPreStarted);
-    case kControlStart:
-      return reach(kStarted);
-    // Down it goes whatever the status holds.
-    case kControlStop:
-      state = takesPartInPreStart() || takesPartInPostStop() ? kPreStarted : beforePreStart;
-      break;
-    case kControlPostStop:
-      state = beforePreStart;
-      break;
-    case kControlUncommit:
-      state = kReserved;
-      break;
-    case kPhaseUnreserve:
-      state = kPrepared;
-      break;
-    case kPhaseUnprepare:
-      state = kConnected;
-      break;
-    case kPhaseDisconnect:
-      state = kInitialized;
-      break;
-    case kPhaseAbort:
-      state = std::min<i32>(state, kReserved);
-      break;
-  }
+  const i32 beforeStart = takesPartInPreStart() || takesPartInPostStop() ? kPreStarted : beforePreStart;
+  const tStep down[] = {{kControlStop, beforeStart},
+                        {kControlPostStop, beforePreStart},
+                        {kControlUncommit, kReserved},
+                        {kPhaseUnreserve, kPrepared},
+                        {kPhaseUnprepare, kConnected},
+                        {kPhaseDisconnect, kInitialized},
+                        {kPhaseAbort, std::min<i32>(state, kReserved)}};
+  for (const tStep& step : kUp)
+    if (step.code == code && !status.isFatal()) state = step.state;
+  for (const tStep& step : down)  // whatever the status holds
+    if (step.code == code) state = step.state;
 }
 
 void unwindSupervisorControlOperations(iStateTracker& tracker, iPrimitiveSupervisor& supervisor, tStatus2& status) {

@@ -121,31 +121,20 @@ i64 convertFixed64x64ToCount(tFixed64x64 time, tTimeUnit unit, tRoundingMode mod
   return time.seconds;
 }
 
-static bool findEpochOffset(tEpoch epoch, i64& seconds) {  // from the epoch to 1904
-  switch (epoch) {
-    case kSinceYear1:
-      seconds = 60052752000;
-      return true;
-    case kSince1601:
-      seconds = 9561628800;
-      return true;
-    case kSince1904:
-      seconds = 0;
-      return true;
-    case kSince1970:
-      seconds = -kSecondsFrom1904To1970;
-      return true;
-  }
-  return false;
-}
+struct tEpochRow {
+  tEpoch epoch;
+  i64 offset;  // seconds until 1904
+};
+constexpr tEpochRow kEpochs[] = {{kSinceYear1, 60052752000}, {kSince1601, 9561628800}, {kSince1904, 0}, {kSince1970, -kSecondsFrom1904To1970}};
 
 void convertTimeEpoch(tTimeDirection direction, tEpoch epoch, tFixed64x64& time, i32& status) {
-  i64 offset = 0;
-  if (!findEpochOffset(epoch, offset)) {
-    mergeStatus(status, kStatusNotSupportedValue);
+  for (const tEpochRow& row : kEpochs) {
+    if (row.epoch != epoch) continue;
+    if (__builtin_add_overflow(time.seconds, direction == kToReference ? -row.offset : row.offset, &time.seconds))
+      mergeStatus(status, kStatusOverflow);
     return;
   }
-  if (__builtin_add_overflow(time.seconds, direction == kToReference ? -offset : offset, &time.seconds)) mergeStatus(status, kStatusOverflow);
+  mergeStatus(status, kStatusNotSupportedValue);
 }
 
 tFixed64x64 makeTimeFromNanoseconds(i32 nanoseconds) {

@@ -88,21 +88,15 @@ f64 tDiscreteSampleRateCaps::lookupRate(const tDiscreteSampleRateCaps* caps, con
 }
 
 const tCalRanges::tEntry<tCalRanges::tFormat>* tCalRanges::findRange(const tCalRanges* table, const tScaledDecimalRange& range, tStatus2& status) {
+  if (!table) status.setCode(kStatusNullReference, "kvovru");
   if (status.isFatal()) return nullptr;
-  if (!table) {
-    status.setCode(kStatusNullReference, "kvovru");
-    return nullptr;
-  }
   for (const auto& entry : table->formats)
     if (tScaledDecimalRange::areEqual(*entry.range, range, status)) return &entry;
   return nullptr;
 }
 const tCalRanges::tEntry<tCalRanges::tFormat>* tCalRanges::selectRange(const tCalRanges* table, f64 low, f64 high, u16 kind, tStatus2& status) {
+  if (!table) status.setCode(kStatusNullReference, "kvovru");
   if (status.isFatal()) return nullptr;
-  if (!table) {
-    status.setCode(kStatusNullReference, "kvovru");
-    return nullptr;
-  }
   const tEntry<tFormat>* best = nullptr;
   f64 bestFraction = 0.0;
   for (const auto& entry : table->formats) {
