@@ -16,7 +16,7 @@ class tAICalibrationTaskManager {  // measures raw codes of a module, outside an
   tAICalibrationTaskManager(const tDeviceIdentity& module, const tWString& hostName) : module(module), hostName(hostName) {}
 
   void configureChannels(const tRawMeasurement& measurement, const tVector<u32>& channels, tStatus2& status);  // by their place in the product
-  tVector<i32> readRaw(tStatus2& status);  // codes of all channels side by side
+  tVector<i32> readRaw(tStatus2& status);                                                                      // codes of all channels side by side
   tVector<f64> readChannelMeans(tStatus2& status);
   void destroyTask(tStatus2& status) { task.destroy(status); }  // runs whatever the status holds
 
