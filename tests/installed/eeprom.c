@@ -4,9 +4,9 @@
 
 int main(void) {
   uint8_t product[2] = {0, 0}, note = 0;
-  int32_t status = readEEPROM_MultiByte("Orvel1Bank1", 6, product, 2);
-  if (status >= 0) status = writeEEPROM("Orvel1Bank1", 1000, 42);
-  if (status >= 0) status = readEEPROM("Orvel1Bank1", 1000, &note);
+  int32_t status = readEEPROM_MultiByte("Orvel1Bank", 6, product, 2);
+  if (status >= 0) status = writeEEPROM("Orvel1Bank", 1000, 42);
+  if (status >= 0) status = readEEPROM("Orvel1Bank", 1000, &note);
 
   tStatusRecord record = {.size = sizeof(record)};
   destroyRoutingSession(createRoutingSession(&record), &record);

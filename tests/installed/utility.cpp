@@ -20,7 +20,7 @@ int main() {
   destroyRoutingSession(session, &status);
 
   uint8_t product[2] = {};
-  const int32_t eepromStatus = readEEPROM_MultiByte("Orvel1Bank1", 6, product, 2);
+  const int32_t eepromStatus = readEEPROM_MultiByte("Orvel1Bank", 6, product, 2);
   std::printf("route %#x, status %d; product %02X%02X, status %d\n", route, status.code, product[0], product[1], eepromStatus);
   return route && search.hasPFI0 && !status.code && !eepromStatus && product[0] == 0x79 && product[1] == 0x40 ? 0 : 1;
 }

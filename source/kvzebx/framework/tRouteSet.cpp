@@ -78,16 +78,16 @@ void tRouteSet::initialize(iSettingsHost* newHost, const tDeviceIdentity& device
   if (!device.product->chassis) segment = slotOf(device.slotIndex, record, status).segment;
 }
 
-tRouteSet::tRoute* tRouteSet::select(u32 number, bool isDeferred, tStatus2& status) {
-  if (const auto found = routes.find(number); found != routes.end() && found->second.isDeferred != isDeferred) {
+tRouteSet::tRoute* tRouteSet::select(u32 number, tDeferredRoutingSettings* deferred, tStatus2& status) {
+  if (const auto found = routes.find(number); found != routes.end() && found->second.deferred != deferred) {
     release(number, status);
     routes.erase(found);
   }
   tRoute* route = nullptr;
   tryAllocating(status, [&] { route = &routes[number]; });
   if (!route || status.isFatal()) return nullptr;
-  route->isDeferred = isDeferred;
-  if (!route->main) route->main = createRouteSpecifierStrategy(host, isDeferred, status);
+  route->deferred = deferred;
+  if (!route->main) route->main = createRouteSpecifierStrategy(host, deferred, status);
   return route->main ? route : nullptr;
 }
 

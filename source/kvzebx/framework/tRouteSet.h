@@ -38,11 +38,11 @@ class tRouteSet {  // an expert's routes by number
 
  private:
   struct tRoute {
-    bool isDeferred = false;
+    tDeferredRoutingSettings* deferred = nullptr;                 // only these have a share in it
     std::unique_ptr<iRouteSpecifierStrategy> main, crossSegment;  // the second only as long as a signal goes to both segments
   };
   tRouteEnds placeInSegment(tRouteEnds& ends, tStatus2& status) const;
-  tRoute* select(u32 number, bool isDeferred, tStatus2& status);
+  tRoute* select(u32 number, tDeferredRoutingSettings* deferred, tStatus2& status);
 
   iSettingsHost* host = nullptr;
   tGUID chassis;

@@ -101,8 +101,8 @@ TEST_F(tRouteSetTest, reportsLackOfMemory) {
 }
 
 TEST_F(tRouteSetTest, leavesRoutesToTheRuntime) {
-  tDeferredRoutingSettings settings;
-  const tRouteEnds ends{.source = u"SyncPulse?", .destinations = {u"Slot1/ConvertPulse"}, .deferred = &settings};
+  tDeferredRoutingSettings settings, others;
+  tRouteEnds ends{.source = u"SyncPulse?", .destinations = {u"Slot1/ConvertPulse"}, .deferred = &settings};
   EXPECT_THAT(compile(0, ends), IsEmpty());
   compile(0, ends);
   ASSERT_EQ(settings.routeSpecifiers.size(), 1u);
@@ -111,8 +111,11 @@ TEST_F(tRouteSetTest, leavesRoutesToTheRuntime) {
   settings.routeSpecifiers[0]->materializeAndCompile(&world.task, world.status);
   EXPECT_THAT(describe(nHostTest::takeCompiledRoutes()), ElementsAre(u"/Dev1/SyncPulse1 > /Dev1/Slot1/ConvertPulse"));
 
-  EXPECT_THAT(describe(compile(0, {.source = u"SyncPulse0", .destinations = {u"PFI0"}})), ElementsAre(u"/Dev1/SyncPulse0 > /Dev1/PFI0"));
+  ends.deferred = &others;  // of another supervisor, which needs a route of its own
+  compile(0, ends);
   EXPECT_TRUE(settings.routeSpecifiers[0]->isReleased);
+  EXPECT_THAT(describe(compile(0, {.source = u"SyncPulse0", .destinations = {u"PFI0"}})), ElementsAre(u"/Dev1/SyncPulse0 > /Dev1/PFI0"));
+  EXPECT_TRUE(others.routeSpecifiers[0]->isReleased);
 }
 
 TEST_F(tSegmentedRouteSetTest, staysInItsSegmentUnlessTheTaskSpansBoth) {

@@ -49,10 +49,11 @@ void tDeferredRoutingSupervisor::buildRoutes(tStatus2& status) {
     if (route->isReleased || (!route->isPending && answers == previous)) continue;
     route->restorePlaceholders(status);
     if (!route->isPending || status.isFatal()) continue;  // an expert has made it by now
-    route->resolvePlaceholders(answers.source, answers.destination, status);
-    const tRouteOperations operations = route->materializeAndCompile(runtime.getHost(), status);
-    if (!std::ranges::count(built, route, &tBuiltRoute::route)) built.push_back({route, operations});
+    auto place = std::ranges::find(built, route, &tBuiltRoute::route);
+    if (place == built.end()) place = built.insert(place, {route, {}});
     built.checkAllocation(status);
+    route->resolvePlaceholders(answers.source, answers.destination, status);
+    if (!status.isFatal()) place->operations = route->materializeAndCompile(runtime.getHost(), status);
   }
 }
 

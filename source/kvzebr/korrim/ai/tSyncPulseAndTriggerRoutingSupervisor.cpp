@@ -8,26 +8,6 @@ static void send(nKVWAJ100::iPrimitiveSupervisor* supervisor, std::initializer_l
   for (const u32 code : codes) tControlTarget(supervisor).send(code, std::tuple(), status);
 }
 
-tSyncPulseAndTriggerRoutingSupervisor::tRoute tSyncPulseAndTriggerRoutingSupervisor::createRoute(const tWString& source, tStatus2& status) const {
-  tRoute route;
-  tryAllocating(status, [&] { route = std::make_shared<tRouteSpecifierProxy>(); });
-  if (!route) return route;
-  route->setDefaultDevice(settings.device, status);
-  route->setSource(source, status);
-  route->setDestination(settings.destination, status);
-  route->setSignalModifiers(0, status);
-  return route;
-}
-
-void tSyncPulseAndTriggerRoutingSupervisor::updateSettings(const nKVWAJ100::iPrimitiveSettings& newSettings, tStatus2& status) {
-  tSupervisor::updateSettings(newSettings, status);
-  if (status.isFatal()) return;
-  disconnect(status);
-  syncPulseRoute = createRoute(settings.syncPulseSource, status);
-  timingEngineRoute = createRoute(settings.triggerSource, status);
-  softwareRoute = createRoute(u"Software", status);
-}
-
 void tSyncPulseAndTriggerRoutingSupervisor::findPeers(nKVWAJ100::iSupervisorLookup& lookup, tStatus2& status) {
   syncPulse = lookup.getPrimitiveSupervisor(settings.syncPulseQueryID, status);
   timingEngine = lookup.getPrimitiveSupervisor(settings.timingEngineQueryID, status);
@@ -39,29 +19,31 @@ void tSyncPulseAndTriggerRoutingSupervisor::askEngines(tControlBlock*, tControlB
   engineText = nameEngine(kTimingEngineQuery, askEngine(timingEngine, kTimingEngineQuery, status), status);
 }
 
-void tSyncPulseAndTriggerRoutingSupervisor::connectTo(const tRoute& route, const tWString& engine, tStatus2& status) {
+void tSyncPulseAndTriggerRoutingSupervisor::connectTo(const tWString& source, const tWString& engine, tStatus2& status) {
   disconnect(status);
-  if (!route) status.setCode(kStatusUnexpected, "kvovru");  // there was no memory for it
   if (status.isFatal()) return;
-  route->restorePlaceholders(status);
-  route->resolvePlaceholders(engine, u"", status);
-  const tRouteOperations operations = route->materializeAndCompile(runtime.getHost(), status);
+  tRouteSpecifierProxy& route = present.emplace();
+  route.setDefaultDevice(settings.device, status);
+  route.setSource(source, status);
+  route.setDestination(settings.destination, status);
+  route.setSignalModifiers(0, status);
+  route.resolvePlaceholders(engine, u"", status);
+  const tRouteOperations operations = route.materializeAndCompile(runtime.getHost(), status);
   const auto listOf = [](const std::optional<tControlOperation>& operation) {
     return operation ? tVector<tControlOperation>{*operation} : tVector<tControlOperation>();
   };
-  present = route;
   runtime.start(status);
   runtime.begin(listOf(operations.commit), listOf(operations.uncommit), status);
   if (status.isFatal()) disconnect(status);
 }
 
 void tSyncPulseAndTriggerRoutingSupervisor::disconnect(tStatus2& status) {
-  const tRoute route = std::exchange(present, nullptr);
-  if (!route) return;
+  if (!present) return;
   runtime.stop(status);
   tLocalStatus releasing(status), applying(status);
-  if (auto* specifier = route->getRouteSpecifier()) specifier->release(releasing);
+  if (auto* specifier = present->getRouteSpecifier()) specifier->release(releasing);
   runtime.apply(applying);
+  present.reset();
 }
 
 void tSyncPulseAndTriggerRoutingSupervisor::armSyncPulse(tStatus2& status) {
@@ -77,7 +59,7 @@ void tSyncPulseAndTriggerRoutingSupervisor::commit(tControlBlock*, tControlBlock
   target.send(749, std::tuple(u32{1}), status);
   target.send(748, std::tuple(u32{0}), status);
   target.send(747, std::tuple(), status);
-  connectTo(syncPulseRoute, syncPulseText, status);
+  connectTo(settings.syncPulseSource, syncPulseText, status);
   armSyncPulse(status);
   if (status.isFatal()) disconnect(status);
 }
@@ -85,22 +67,22 @@ void tSyncPulseAndTriggerRoutingSupervisor::commit(tControlBlock*, tControlBlock
 void tSyncPulseAndTriggerRoutingSupervisor::start(tControlBlock*, tControlBlock*, tStatus2& status) {
   send(timingEngine, {4108, 4109, 4110, 4111}, status);
   if (status.isFatal()) return;
-  connectTo(timingEngineRoute, engineText, status);
+  connectTo(settings.triggerSource, engineText, status);
   if (!status.isFatal()) return;
   tLocalStatus own(status);  // back to what it was
-  connectTo(syncPulseRoute, syncPulseText, own);
+  connectTo(settings.syncPulseSource, syncPulseText, own);
 }
 
-void tSyncPulseAndTriggerRoutingSupervisor::stop(tControlBlock*, tControlBlock*, tStatus2& status) { connectTo(softwareRoute, u"", status); }
+void tSyncPulseAndTriggerRoutingSupervisor::stop(tControlBlock*, tControlBlock*, tStatus2& status) { connectTo(u"Software", u"", status); }
 
 void tSyncPulseAndTriggerRoutingSupervisor::postStop(tControlBlock*, tControlBlock*, tStatus2& status) {
-  connectTo(syncPulseRoute, syncPulseText, status);
+  connectTo(settings.syncPulseSource, syncPulseText, status);
   if (!isUnwinding) armSyncPulse(status);
 }
 
 void tSyncPulseAndTriggerRoutingSupervisor::uncommit(tControlBlock*, tControlBlock*, tStatus2& status) {
   if (!isUnwinding) send(timingEngine, {4109, 4110, 4111}, status);
-  connectTo(softwareRoute, u"", status);
+  connectTo(u"Software", u"", status);
   disconnect(status);
 }
 

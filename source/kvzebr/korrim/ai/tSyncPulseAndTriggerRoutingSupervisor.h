@@ -7,7 +7,6 @@ namespace nKVOVR100 {
 // Drives one terminal of a chassis: by the sync pulse while the task is committed, by its timing engine while it runs, by software in between.
 class tSyncPulseAndTriggerRoutingSupervisor : public tRoutingSupervisor<tSyncPulseAndTriggerRoutingSupervisor, tSyncPulseAndTriggerRoutingSettings> {
  public:
-  void updateSettings(const nKVWAJ100::iPrimitiveSettings& newSettings, tStatus2& status) override;
   void abort(tStatus2& status) override;
 
   void askEngines(tControlBlock*, tControlBlock*, tStatus2& status);
@@ -31,16 +30,13 @@ class tSyncPulseAndTriggerRoutingSupervisor : public tRoutingSupervisor<tSyncPul
   void findPeers(nKVWAJ100::iSupervisorLookup& lookup, tStatus2& status) override;
 
  private:
-  using tRoute = std::shared_ptr<tRouteSpecifierProxy>;
-  tRoute createRoute(const tWString& source, tStatus2& status) const;
-  void connectTo(const tRoute& route, const tWString& engine, tStatus2& status);  // in place of the present one
-  void disconnect(tStatus2& status);                                              // runs whatever the status holds
+  void connectTo(const tWString& source, const tWString& engine, tStatus2& status);  // in place of the present route
+  void disconnect(tStatus2& status);                                                 // runs whatever the status holds
   void armSyncPulse(tStatus2& status);
 
   nKVWAJ100::iPrimitiveSupervisor *syncPulse = nullptr, *timingEngine = nullptr, *timer = nullptr;
   tWString syncPulseText = u"?", engineText = u"?";
-  tRoute syncPulseRoute, timingEngineRoute, softwareRoute;
-  tRoute present;  // null: none
+  std::optional<tRouteSpecifierProxy> present;  // the route that there is
   bool isUnwinding = false;
 };
 }

@@ -1,5 +1,5 @@
-#include "tBRXDeferredFilterRouteSupervisor.h"
 #include <gtest/gtest.h>
+#include "routingSettings.h"
 #include "taskPeers.h"
 
 using namespace nHostTest;
@@ -8,24 +8,24 @@ using namespace nKVOVR100;
 namespace {
 struct filterRoutes : testing::Test, tTaskPeers {
   filterRoutes() {
+    manager.initialize(task.getHost(), {}, {.supervisor = "nKVOVR100::tBRXDeferredFilterRouteSupervisor", .where = kInProcess}, status);
     settings.filterID = getID(0);
     settings.timingEngineQueryID = getID(1);
     settings.device = world.chassis;
-    task.start(status);
   }
-  tVector<u8> reserve() {  // the table that goes to the filters
+  tVector<u8> reserve() {  // the latest table that goes to the filters
+    task.stop(status);
+    manager.commit(status, 0);
     const tRecorder recorder;
-    supervisor.initialize(settings, nullptr, status);
-    supervisor.connect(*task.getRuntime(), status);
-    supervisor.reserve(status);
+    task.start(status);
     return getTable(recorder);
   }
   static tVector<u8> getTable(const tRecorder& recorder) {
     const auto& requests = recorder.getRequests();
     return requests.empty() || requests.back().code != 1937007432 ? tVector<u8>() : requests.back().request;
   }
-  tBRXDeferredFilterRouteSettings settings;
-  tBRXDeferredFilterRouteSupervisor supervisor;
+  tSettingsManager<tBRXDeferredFilterRouteSettings> manager;
+  tBRXDeferredFilterRouteSettings& settings = manager.getSettings();
 };
 }
 
@@ -38,13 +38,16 @@ TEST_F(filterRoutes, areWrittenAndCleared) {
   nKVDUZ220::tTerminalUtilitiesFactory::destroyTerminalUtilities(terminals, status);
   const u8 low = static_cast<u8>(code), high = static_cast<u8>(code >> 8), highest = static_cast<u8>(code >> 16);
   EXPECT_EQ(reserve(), (tVector<u8>{3, 0, 0, 0, 3, 0, 0, 0, 8, 0, 0, 0, 5, 0, 0, 0, 9, 0, 0, 0, low, high, highest, 0, 10, 0, 0, 0}));
-  const tRecorder recorder;
-  supervisor.unreserve(status);
-  EXPECT_EQ(getTable(recorder),
-            (tVector<u8>{3, 0, 0, 0, 255, 255, 255, 255, 8, 0, 0, 0, 255, 255, 255, 255, 9, 0, 0, 0, 255, 255, 255, 255, 10, 0, 0, 0}));
-  EXPECT_EQ(take(), 0);
-  supervisor.control(1, nullptr, nullptr, status);
+  task.getRuntime()->performControlOperation({manager.getPrimitiveID(), 1}, nullptr, nullptr, status);
   EXPECT_EQ(take(), kStatusNotSupported);
+  const tVector<u8> cleared{3, 0, 0, 0, 255, 255, 255, 255, 8, 0, 0, 0, 255, 255, 255, 255, 9, 0, 0, 0, 255, 255, 255, 255, 10, 0, 0, 0};
+  const tRecorder recorder;
+  task.stop(status);
+  EXPECT_EQ(getTable(recorder), cleared);
+  EXPECT_EQ(take(), 0);
+  failRuntimeStep(kStepCommit, -50400);
+  EXPECT_EQ(reserve(), cleared);
+  EXPECT_EQ(take(), -50400);
 }
 
 TEST_F(filterRoutes, areRefusedWhole) {

@@ -116,6 +116,11 @@ TEST_F(deferredRouting, leavesNothingAfterAFailure) {
   addRoute(u"/Dev1/PFI0", u"/Dev1/PFI1");
   for (int round = 0; round < 2; ++round) {  // the second supervisor gets the routes of the first
     const auto supervisor = open("tUnknownTimingEngineDeferredRoutingSupervisor");
+    routes[1]->setDestination(u"/Nowhere/PFI1", status);
+    routes[1]->compile(status);
+    supervisor->reserve(status);
+    EXPECT_EQ(take(), -200220);
+    routes[1]->setDestination(u"/Dev1/PFI1", status);
     for (const tRuntimeStep step : {kStepApply, kStepReserve, kStepCommit}) {
       failRuntimeStep(step, -50400);
       supervisor->reserve(status);
@@ -126,12 +131,6 @@ TEST_F(deferredRouting, leavesNothingAfterAFailure) {
       supervisor->reserve(status);
       EXPECT_EQ(take(), -50405);
     }
-    routes[1]->setDestination(u"/Nowhere/PFI1", status);
-    routes[1]->compile(status);
-    supervisor->reserve(status);
-    EXPECT_EQ(take(), -200220);
-    routes[1]->setDestination(u"/Dev1/PFI1", status);
-
     settings.conflictValue = 3;
     settings.conflictKind = 2;
     supervisor->updateSettings(settings, status);

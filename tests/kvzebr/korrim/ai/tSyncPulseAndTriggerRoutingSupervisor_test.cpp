@@ -1,5 +1,5 @@
-#include "tSyncPulseAndTriggerRoutingSupervisor.h"
 #include <gtest/gtest.h>
+#include "routingSettings.h"
 #include "taskPeers.h"
 
 using namespace nHostTest;
@@ -12,6 +12,7 @@ constexpr const char *kSyncPulse = "/Dev1/SyncPulse1 /Dev1/Timer\n", *kEngine = 
 
 struct syncPulseRouting : testing::Test, tTaskPeers {
   syncPulseRouting() {
+    manager.initialize(task.getHost(), {}, {.supervisor = "nKVOVR100::tSyncPulseAndTriggerRoutingSupervisor", .where = kInProcess}, status);
     settings.device = world.chassis;
     settings.syncPulseQueryID = getID(0);
     settings.timingEngineQueryID = getID(1);
@@ -21,20 +22,21 @@ struct syncPulseRouting : testing::Test, tTaskPeers {
     settings.destination = u"Timer";
     answer(0, 450, 1);
     answer(1, 440, 1);
-    task.start(status);
   }
   void reserve() {
-    supervisor.initialize(settings, nullptr, status);
-    supervisor.connect(*task.getRuntime(), status);
-    supervisor.reserve(status);
+    task.stop(status);
+    manager.commit(status, 0);
+    task.start(status);
+    supervisor = task.getRuntime()->getPrimitiveSupervisor(manager.getPrimitiveID(), status);
   }
   std::string control(u32 code) {  // what it asks for, and the connection that there is then
     const tRecorder recorder;
-    supervisor.control(code, nullptr, nullptr, status);
+    supervisor->control(code, nullptr, nullptr, status);
     return std::string(recorder.listRequests().c_str()) + "; " + listConnections();
   }
-  tSyncPulseAndTriggerRoutingSettings settings;
-  tSyncPulseAndTriggerRoutingSupervisor supervisor;
+  tSettingsManager<tSyncPulseAndTriggerRoutingSettings> manager;
+  tSyncPulseAndTriggerRoutingSettings& settings = manager.getSettings();
+  iPrimitiveSupervisor* supervisor = nullptr;
 };
 }
 
@@ -55,7 +57,7 @@ TEST_F(syncPulseRouting, followsTheTask) {
   control(kControlPreStart);
   control(kControlStart);
   const tRecorder recorder;
-  supervisor.abort(status);
+  supervisor->abort(status);
   EXPECT_EQ(listConnections(), "");
   EXPECT_TRUE(recorder.getRequests().empty());
   EXPECT_EQ(take(), 0);
