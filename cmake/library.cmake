@@ -29,6 +29,8 @@ if(TARGET fft)
   get_target_property(kind fft TYPE)
   if(NOT kind STREQUAL INTERFACE_LIBRARY)
     target_compile_options(fft PRIVATE -ffp-contract=off)  # results hold to the last bit
+    target_compile_options(fft PRIVATE --param=max-completely-peel-times=100 --param=max-completely-peeled-insns=100000)  # loops over a radix
+    set_source_files_properties(fft/quadPasses.cpp PROPERTIES COMPILE_OPTIONS -mavx2)  # only used where the processor has it
   endif()
 endif()
 

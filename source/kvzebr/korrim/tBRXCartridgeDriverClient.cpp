@@ -24,8 +24,9 @@ void tBRXCartridgeDriverClient::initialize(tDriverProxy& newProxy, tStatus2& sta
   tControlTarget target(proxy.get());
   const bool isSimulated = target.ask<i32>(kIsSimulated, std::tuple(), status) != 0;
   const tProductDescriptor* product = findProductDescriptor(target.ask<u32>(kGetProductNumber, std::tuple(), status), status);
-  convertToWideString(hostName, wideHostName, status);
-  const tDeviceIdentity found = identifyDevice(proxy->getDeviceGUID(status), wideHostName, status);
+  tWString wideName;
+  convertToWideString(hostName, wideName, status);
+  const tDeviceIdentity found = identifyDevice(proxy->getDeviceGUID(status), wideName, status);
   if (status.isFatal()) return;
   module = found;
   module.product = product;
@@ -57,17 +58,19 @@ void tBRXCartridgeDriverClient::finalize(tStatus2& status) {
 void tBRXCartridgeDriverClient::resetChassisIfNeeded(tStatus2& status) const {
   using nKVYIF100::iEthernetBRXStateController;
   if (!module.carrier->transfer || module.carrier->transfer->connection != tConnection::kNetworkChassis) return;
-  tHandle<&tDriverBroker::destroyDriverClient> chassis(tDriverBroker::createDriverClient(module.parent, status));
+  const tHandle<&tDriverBroker::destroyDriverClient> chassis(tDriverBroker::createDriverClient(module.parent, status));
   auto* client = objectCast<iDriverClient>(chassis.get(), status);
-  tObject* controller = client ? client->queryInterface(classOf<iEthernetBRXStateController>(), status) : nullptr;
-  if (auto* chassisState = objectCast<iEthernetBRXStateController>(controller, status)) chassisState->resetIfNeeded(status);
-  chassis.close(status);
+  if (!client) return;
+  auto* controller = objectCast<iEthernetBRXStateController>(client->queryInterface(classOf<iEthernetBRXStateController>(), status), status);
+  if (controller) controller->resetIfNeeded(status);
 }
 
 void tBRXCartridgeDriverClient::restoreSyncConnections(tStatus2& status) const {
   if (status.isFatal() || !module.product->processor || module.product->processor->syncPortCount == 0) return;
+  tWString wideName;
+  convertToWideString(hostName, wideName, status);
   tVector<tWString> cables;
-  tStorageReader(wideHostName, status)->getAttributeStringList(module.device, nKVZODCF100::kSyncConnections, cables, status);
+  tStorageReader(wideName, status)->getAttributeStringList(module.device, nKVZODCF100::kSyncConnections, cables, status);
   tBRXSyncConnectionHelper::sendConnections(module.device, hostName, cables, status);
 }
 
@@ -104,9 +107,11 @@ tObject* tBRXCartridgeDriverClient::queryInterface(const nKVVUX100::tClass& want
 
 tObject* tBRXCartridgeDriverClient::openTemperature(tStatus2& status) {
   if (temperature) return temperature.get();
+  tWString wideName;
+  convertToWideString(hostName, wideName, status);
   std::unique_ptr<tDriverProxy> copy(proxy->clone(status));
   temperatureScaler.reset(newObject<tTVRCartridgeTemperatureDataScaler>(status, std::move(copy), *module.product));
-  if (temperatureScaler) temperature.reset(newObject<tLM50CalibrationTemperature>(status, module, wideHostName, *temperatureScaler));
+  if (temperatureScaler) temperature.reset(newObject<tLM50CalibrationTemperature>(status, module, wideName, *temperatureScaler));
   return temperature.get();
 }
 

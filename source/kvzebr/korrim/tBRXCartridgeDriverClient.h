@@ -32,8 +32,7 @@ class tBRXCartridgeDriverClient : public virtual nKVWAJ120::iDriverClient,  // s
   virtual bool hasWritableDeviceAttributes(tStatus2& status);
 
   std::unique_ptr<tDriverProxy> proxy;
-  tNString hostName;       // "": this host
-  tWString wideHostName;   // the same
+  tNString hostName;
   tDeviceIdentity module;  // without a product until `initialize` has succeeded
 
  private:

@@ -54,37 +54,39 @@ void tAICalibrationTaskManager::configureChannels(const tRawMeasurement& measure
   task.run(&iTask::verify, status);
 }
 
-void tAICalibrationTaskManager::readSamples(i32* codes, tStatus2& status) {
+u64 tAICalibrationTaskManager::readSamples(i32* codes, tStatus2& status) {
   constexpr i32 kNoReader = -200092, kFewerSamples = -200697, kOverrun = -200010, kOtherOverrun = -200361, kCalibrationOverrun = -201188;
   constexpr i32 kReadMode = 1;
   if (channelCount == 0) status.setCode(kStatusUnexpected, "kvovru");
   nKVQYAI100::tReader* reader = status.isFatal() ? nullptr : task->getReader(status);
   if (!reader) status.setCode(kNoReader, "kvovru");
-  if (status.isFatal()) return;
+  if (status.isFatal()) return 0;
   nKVQYAI100::setReaderF64Attribute(10.0, task.get(), reader, task->getReaderValueCache(), status);
   nKVQYRL100::tInterleavedInputScalingStrategy<i32> strategy(nKVQYRL100::iScaler::kRawI32, codes);
   u64 count = 0;
   reader->read(kReadMode, samplesPerChannel, strategy, &count, nullptr, status);
   if (count != samplesPerChannel) status.setCode(kFewerSamples, "kvovru");
   if (status == kOverrun || status == kOtherOverrun) status.clear().setCode(kCalibrationOverrun, "kvovru");
+  return count;
 }
 
-tVector<i32> tAICalibrationTaskManager::readRaw(tStatus2& status) {
-  tVector<i32> codes(u64{channelCount} * samplesPerChannel);
+u32 tAICalibrationTaskManager::readRaw(tVector<i32>& codes, tStatus2& status) {
+  codes.resize(u64{channelCount} * samplesPerChannel);
   codes.checkAllocation(status);
-  if (status.isFatal()) return codes;
+  if (status.isFatal()) return 0;
   task.run(&iTask::commit, status);
   task.run(&iTask::start, status);
-  readSamples(codes.data(), status);
+  const u64 count = readSamples(codes.data(), status);
   for (const auto step : {&iTask::stop, &iTask::unreserve}) {
     tLocalStatus own(status);
     task.run(step, own);
   }
-  return codes;
+  return static_cast<u32>(count);
 }
 
 tVector<f64> tAICalibrationTaskManager::readChannelMeans(tStatus2& status) {
-  const tVector<i32> codes = readRaw(status);
+  tVector<i32> codes;
+  readRaw(codes, status);
   tVector<f64> means;
   for (u32 channel = 0; channel < channelCount && !status.isFatal(); ++channel)
     means.push_back(meanOfStrided(codes.data() + channel, samplesPerChannel, channelCount, status));
