@@ -238,9 +238,10 @@ class tTour {
     const tStep step("Somebody pulls the first bank out and puts it back", "Each time the library looks for the banks again, then for the LEDs.");
     u32& slot = getNetworkChassis(device.device).slots[0];
     const u32 bank = std::exchange(slot, 0);
-    printLine("Out", findBank());
+    tStatus2 missing;
+    printLine("Out", findBank(missing));
     slot = bank;
-    printLine("Back", findBank());
+    printLine("Back", findBank(status));
   }
 
   void shutDown() {
@@ -265,12 +266,12 @@ class tTour {
       if (own == 0) printLine(question.text, answer + question.unit);
     }
   }
-  std::string findBank() {
+  std::string findBank(tStatus2& found) {
     if (auto* chassis = query<nKVYIF100::iEthernetBRXStateController>(device.device)) chassis->reconnect(status);
-    tStatus2 own;
     tVector<nKVHUV100::tLEDState> states;
-    if (auto* leds = query<nKVHUV100::iLEDController>(device.banks[0])) leds->getLEDState(states, own);
-    return own == 0 ? "Found, with its LEDs as they were" : nKVJOXT100::getStatusText(own);
+    if (auto* leds = query<nKVHUV100::iLEDController>(device.banks[0])) leds->getLEDState(states, found);
+    const auto count = std::ranges::count(states, 8u, &nKVHUV100::tLEDState::state);
+    return found.isFatal() ? nKVJOXT100::getStatusText(found) : "Found, with " + std::to_string(count) + " LEDs on";
   }
 
   const tProduct& product;

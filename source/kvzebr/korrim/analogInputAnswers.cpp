@@ -98,7 +98,7 @@ tLimits getLimits(const tFrontEndRecord& frontEnd, tQuantity quantity) {
   return quantity == kResistanceQuantity && frontEnd.resistance ? *frontEnd.resistance : kNoLimits;
 }
 
-// Minimum and maximum of each range that some channel can have; the narrowest range first.
+// Minimum and maximum of each range that some channel can have; ranges from zero on first, then the others, each from the narrowest on.
 template <tUsage tWanted, tQuantity tOf>
 std::optional<tVector<f64>> listRanges(const tDevice& device, const tCIWString&, tStatus2& status) {
   constexpr i32 kNoTable = -50002;

@@ -18,50 +18,40 @@ static std::optional<f64> findMasterTimebaseRate(const tReflectedDevice& device)
 }
 
 // Of counters that the module itself has; those on its lines are the timing engine's.
-template <class T>
-static std::optional<T> counterFieldOf(const tReflectedDevice& device, T tCounterRecord::*field) {
+template <auto tField>
+static auto findCounterField(const tReflectedDevice& device) {
   const tCounterRecord* counters = device.product->counters;
-  return counters && counters->counterCount > 0 ? fieldOf(counters, field) : std::nullopt;
+  return fieldOf(counters && counters->counterCount > 0 ? counters : nullptr, tField);
 }
-static std::optional<f64> getCounterRate(const tReflectedDevice& device) { return counterFieldOf(device, &tCounterRecord::timebaseRate); }
-static std::optional<u32> getCounterResolution(const tReflectedDevice& device) { return counterFieldOf(device, &tCounterRecord::resolution); }
 
 static constexpr tAttributeAnswer kAnswers[] = {
     {kDeviceTransferValue, [](const tReflectedDevice& device) { return fieldOf(device.product->transfer, &tTransferRecord::deviceValue); }},
     {kDevice10628, [](const tReflectedDevice& device) { return device.product->analogInput && device.product->analogInput->analogTrigger; }},
     {kDeviceHasRouting, [](const tReflectedDevice& device) { return device.product->channels && *device.product->channels->routableRegistrar; }},
     {kDeviceMasterTimebase, [](const tReflectedDevice& device) { return fieldOf(device.product->timebases, &tTimebaseRecord::masterTimebase); }},
-    {kDeviceMasterTimebaseRate, [](const tReflectedDevice& device) { return findMasterTimebaseRate(device); }},
+    {kDeviceMasterTimebaseRate, by<findMasterTimebaseRate>},
     {kDeviceAuxiliaryTimebase,
      [](const tReflectedDevice& device) {
        const tTimebaseRecord* timebases = device.product->timebases;
        return timebases ? std::optional<u32>(timebases->auxiliaryRate != 0) : std::nullopt;
      }},
     {kDeviceAuxiliaryTimebaseRate,
-     [](const tReflectedDevice& device) {
-       const auto rate = fieldOf(device.product->timebases, &tTimebaseRecord::auxiliaryRate);
-       return rate != 0.0 ? rate : std::nullopt;
-     }},
+     [](const tReflectedDevice& device) { return nonzero(fieldOf(device.product->timebases, &tTimebaseRecord::auxiliaryRate)); }},
     {kDevice10743, [](const tReflectedDevice&) { return 0; }},
     {kDeviceHasTimeEngine,
      [](const tReflectedDevice& device) { return fieldOf(timeSyncOf(*device.carrier), &tTimeSyncRecord::triggerCount).value_or(0) > 0; }},
     {kDevice12609, [](const tReflectedDevice& device) { return fieldOf(timeSyncOf(*device.product), &tTimeSyncRecord::triggerCount).value_or(0); }},
     {kDevice12610, [](const tReflectedDevice& device) { return fieldOf(timeSyncOf(*device.product), &tTimeSyncRecord::timestampCount).value_or(0); }},
-    {kDevice9042,
-     [](const tReflectedDevice& device) {
-       const auto rate = fieldOf(device.product->typicalRates, &tTypicalRates::counter);
-       return rate != 0.0 ? rate : std::nullopt;
-     }},
+    {kDevice9042, [](const tReflectedDevice& device) { return nonzero(fieldOf(device.product->typicalRates, &tTypicalRates::counter)); }},
     {kDeviceInputTimingTypes,
      [](const tReflectedDevice& device) {
        const tCounterRecord* counters = device.product->counters;
-       constexpr i32 kTypes[] = {kSampleClock, kOnDemand, kUnclocked};
-       return tVector<i32>(kTypes, kTypes + (counters && counters->counterCount == 0 ? 3 : 2));
+       return listOffered({{true, kSampleClock}, {true, kOnDemand}, {counters && counters->counterCount == 0, kUnclocked}});
      }},
-    {kDevice9035, [](const tReflectedDevice& device) { return getCounterRate(device); }},
-    {kDevice10656, [](const tReflectedDevice& device) { return getCounterRate(device); }},
-    {kDevice9036, [](const tReflectedDevice& device) { return getCounterResolution(device); }},
-    {kDevice10655, [](const tReflectedDevice& device) { return getCounterResolution(device); }}};
+    {kDevice9035, by<findCounterField<&tCounterRecord::timebaseRate>>},
+    {kDevice10656, by<findCounterField<&tCounterRecord::timebaseRate>>},
+    {kDevice9036, by<findCounterField<&tCounterRecord::resolution>>},
+    {kDevice10655, by<findCounterField<&tCounterRecord::resolution>>}};
 
 // Answered by the timing engine, unless a table above has an answer.
 static constexpr u32 kCounterOutputIDs[] = {kDeviceCounterOutput9506,  kDeviceCounterOutput10635, kDeviceCounterOutput10657,

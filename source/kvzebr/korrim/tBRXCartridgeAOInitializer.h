@@ -14,7 +14,6 @@ class tBRXCartridgeAOInitializer {  // lets the outputs of a module settle at ze
 
   void readEEPROM(tDriverProxy& module, tStatus2& status);  // gives what the other constructor takes
   void loadAnalogOutputCalibration(tStatus2& status);       // without outputs or constants: nothing
-  const tVector<u8>& getImage() const { return image; }
 
  private:
   u32 findConstants(tStatus2& status) const;

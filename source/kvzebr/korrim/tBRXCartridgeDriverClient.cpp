@@ -24,9 +24,8 @@ void tBRXCartridgeDriverClient::initialize(tDriverProxy& newProxy, tStatus2& sta
   tControlTarget target(proxy.get());
   const bool isSimulated = target.ask<i32>(kIsSimulated, std::tuple(), status) != 0;
   const tProductDescriptor* product = findProductDescriptor(target.ask<u32>(kGetProductNumber, std::tuple(), status), status);
-  tWString wideName;
-  convertToWideString(hostName, wideName, status);
-  const tDeviceIdentity found = identifyDevice(proxy->getDeviceGUID(status), wideName, status);
+  convertToWideString(hostName, wideHostName, status);
+  const tDeviceIdentity found = identifyDevice(proxy->getDeviceGUID(status), wideHostName, status);
   if (status.isFatal()) return;
   module = found;
   module.product = product;
@@ -58,19 +57,17 @@ void tBRXCartridgeDriverClient::finalize(tStatus2& status) {
 void tBRXCartridgeDriverClient::resetChassisIfNeeded(tStatus2& status) const {
   using nKVYIF100::iEthernetBRXStateController;
   if (!module.carrier->transfer || module.carrier->transfer->connection != tConnection::kNetworkChassis) return;
-  const tHandle<&tDriverBroker::destroyDriverClient> chassis(tDriverBroker::createDriverClient(module.parent, status));
+  tHandle<&tDriverBroker::destroyDriverClient> chassis(tDriverBroker::createDriverClient(module.parent, status));
   auto* client = objectCast<iDriverClient>(chassis.get(), status);
-  if (!client) return;
-  auto* controller = objectCast<iEthernetBRXStateController>(client->queryInterface(classOf<iEthernetBRXStateController>(), status), status);
-  if (controller) controller->resetIfNeeded(status);
+  tObject* controller = client ? client->queryInterface(classOf<iEthernetBRXStateController>(), status) : nullptr;
+  if (auto* chassisState = objectCast<iEthernetBRXStateController>(controller, status)) chassisState->resetIfNeeded(status);
+  chassis.close(status);
 }
 
 void tBRXCartridgeDriverClient::restoreSyncConnections(tStatus2& status) const {
   if (status.isFatal() || !module.product->processor || module.product->processor->syncPortCount == 0) return;
-  tWString wideName;
-  convertToWideString(hostName, wideName, status);
   tVector<tWString> cables;
-  tStorageReader(wideName, status)->getAttributeStringList(module.device, nKVZODCF100::kSyncConnections, cables, status);
+  tStorageReader(wideHostName, status)->getAttributeStringList(module.device, nKVZODCF100::kSyncConnections, cables, status);
   tBRXSyncConnectionHelper::sendConnections(module.device, hostName, cables, status);
 }
 
@@ -107,11 +104,9 @@ tObject* tBRXCartridgeDriverClient::queryInterface(const nKVVUX100::tClass& want
 
 tObject* tBRXCartridgeDriverClient::openTemperature(tStatus2& status) {
   if (temperature) return temperature.get();
-  tWString wideName;
-  convertToWideString(hostName, wideName, status);
   std::unique_ptr<tDriverProxy> copy(proxy->clone(status));
   temperatureScaler.reset(newObject<tTVRCartridgeTemperatureDataScaler>(status, std::move(copy), *module.product));
-  if (temperatureScaler) temperature.reset(newObject<tLM50CalibrationTemperature>(status, module, wideName, *temperatureScaler));
+  if (temperatureScaler) temperature.reset(newObject<tLM50CalibrationTemperature>(status, module, wideHostName, *temperatureScaler));
   return temperature.get();
 }
 

@@ -32,7 +32,8 @@ class tBRXCartridgeDriverClient : public virtual nKVWAJ120::iDriverClient,  // s
   virtual bool hasWritableDeviceAttributes(tStatus2& status);
 
   std::unique_ptr<tDriverProxy> proxy;
-  tNString hostName;
+  tNString hostName;       // "": this host
+  tWString wideHostName;   // the same
   tDeviceIdentity module;  // without a product until `initialize` has succeeded
 
  private:

@@ -125,3 +125,10 @@ TEST_F(deviceAccess, sendsFirmwareAndMessages) {
   EXPECT_EQ(status, kStatusNullReference);
   EXPECT_TRUE(recorder.getRequests().empty());
 }
+
+TEST(modulesWithoutEEPROM, areToldSo) {
+  const tTestWorld world(tTestProducts::kChassis, {tTestProducts::kModule});
+  u8 byte = 0;
+  EXPECT_EQ(readEEPROM("Dev1Bank1", 0, &byte), -200152);
+  EXPECT_EQ(getRuntimeCount(), 0u);
+}

@@ -81,7 +81,7 @@ TEST_F(answersOfDevices, tellTheRangesOfAnalogInputs) {
 }
 
 // What no module of the family has: several ranges, of several quantities, wider than the converter can measure.
-TEST_F(answersOfDevices, listRangesFromTheNarrowestOn) {
+TEST_F(answersOfDevices, listRangesFromZeroOnFirst) {
   static constexpr tScaledDecimalRange kWide{{-10}, {10}}, kNarrow{{-200, -3}, {200, -3}}, kPositive{{0}, {5}};
   static constexpr tScaledDecimalRange kCurrents{{-20, -3, kCurrentQuantity}, {20, -3, kCurrentQuantity}};
   static constexpr const tScaledDecimalRange* kRangeList[] = {&kWide, &kCurrents, &kPositive, &kNarrow};

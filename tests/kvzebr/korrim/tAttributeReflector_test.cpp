@@ -14,9 +14,9 @@ const tProductDescriptor& productOf(u32 productNumber) {
 
 class anAttributeReflector : public testing::Test {
  protected:
-  std::unique_ptr<tAttributeReflector> open(const tGUID& device, u32 productNumber) {
+  std::unique_ptr<tAttributeReflector> open(const tGUID& device, const tProductDescriptor& product) {
     auto reflector = std::make_unique<tAttributeReflector>();
-    reflector->initialize("", device, productOf(productNumber), status);
+    reflector->initialize("", device, product, status);
     return reflector;
   }
   tStatus2 status;
@@ -25,7 +25,7 @@ class anAttributeReflector : public testing::Test {
 
 TEST_F(anAttributeReflector, answersForChassisAndBank) {
   tTestWorld world(0x7945, {0x7944, 0x7944});
-  const auto chassis = open(world.chassis, 0x7945), bank = open(world.modules[1], 0x7944);
+  const auto chassis = open(world.chassis, productOf(0x7945)), bank = open(world.modules[1], productOf(0x7944));
   for (tAttributeReflector* reflector : {chassis.get(), bank.get()}) {
     EXPECT_EQ(ask(*reflector, kDeviceTransferValue, status), 0u);
     EXPECT_EQ(ask(*reflector, kDevice10628, status), 0u);
@@ -70,8 +70,8 @@ TEST_F(anAttributeReflector, followsTheRecordsOfTheProduct) {
     product.timebases = &kTimebases;
     product.counters = one.counters;
     product.digital = one.digital;
-    tAttributeReflector reflector;
-    reflector.initialize("", world.modules[0], product, status);
+    const auto opened = open(world.modules[0], product);
+    tAttributeReflector& reflector = *opened;
     EXPECT_EQ(refuse(reflector, kDeviceCounterInput10654), one.hasInputs ? 0 : -200197);
     EXPECT_EQ(refuse(reflector, kDeviceCounterOutput10657), one.hasOutputs ? 0 : -200197);
     EXPECT_EQ(ask(reflector, kDeviceInputTimingTypes, status).size(), one.counters == &kLineCounters ? 3u : 2u);
@@ -84,11 +84,11 @@ TEST_F(anAttributeReflector, followsTheRecordsOfTheProduct) {
   }
 
   tProductDescriptor chassis = tTestProducts::getChassis();
+  chassis.timingEngine = nullptr;
+  EXPECT_EQ(refuse(*open(world.chassis, chassis), kDeviceCounterOutput9506), -200197);
   chassis.timingEngine = &nKVQRT5R100::kDeviceTimingEngine;
   chassis.isOnDemandOnly = true;
-  tAttributeReflector reflector;
-  reflector.initialize("", world.chassis, chassis, status);
-  EXPECT_THAT(ask(reflector, tAttributeKey<tVector<i32>>{kDeviceCounterInput10634}, status), testing::IsEmpty());
+  EXPECT_THAT(ask(*open(world.chassis, chassis), tAttributeKey<tVector<i32>>{kDeviceCounterInput10634}, status), testing::IsEmpty());
   EXPECT_EQ(status, 0);
 }
 
@@ -98,7 +98,7 @@ TEST_F(anAttributeReflector, refusesWhatItCannotIdentify) {
 
   tSimulatedHardware hardware;
   const tConfiguredDevice device = hardware.addChassis(u"Dev1", 0x7946, tVector<u32>(1, 0x7944));
-  const auto reflector = open(device.banks[0], 0x7944);
+  const auto reflector = open(device.banks[0], productOf(0x7944));
   EXPECT_EQ(status, -223747);
   EXPECT_EQ(refuse(*reflector, kDevice10743), -200197);
 }

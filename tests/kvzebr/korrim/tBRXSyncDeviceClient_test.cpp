@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "kvqyai/hostTest.h"
 #include "tTestWorld.h"
+#include <thread>
 
 using namespace nKVOVR100;
 using namespace nHostTest;
@@ -74,6 +75,16 @@ TEST_F(syncDetection, leavesNoTaskBehindWhenItFails) {
   EXPECT_THAT(takeTaskCalls(), testing::IsEmpty());
   detect({u"Dev1Bank1/port1", u"Dev1Bank2/port0"});
   EXPECT_EQ(status, 0);
+}
+
+TEST_F(syncDetection, canBeAbortedFromAnotherThreadAtAnyTime) {
+  const std::jthread aborter([&](const std::stop_token& end) {
+    for (tStatus2 own; !end.stop_requested(); std::this_thread::sleep_for(std::chrono::microseconds(500))) client.abortSyncConnectionDetection(own);
+  });
+  for (u32 i = 0; i < 50; ++i) {
+    detect({u"Dev1Bank1/port1", u"Dev1Bank2/port0", u"Dev1Bank3/port0", u"Dev1Bank4/port1"});
+    EXPECT_TRUE(status == 0 || status == -201452) << status.getCode();
+  }
 }
 
 TEST_F(syncDetection, isOfferedByName) {

@@ -83,6 +83,27 @@ TEST(tOrvelBankDriverClient, powersSensorsWhereItCan) {
   EXPECT_EQ(ask(attributes, kDeviceInputSingleChannelRate, open.status), 100000.0);
 }
 
+TEST(tOrvelBankDriverClient, offersNothingWhenItCouldNotStart) {
+  tTestWorld world(0x7945, {0x7944});
+  tStatus2 status;
+  tDriverProxy proxy(world.modules[0], status);
+  for (const u32 request : {19u, 11u}) {
+    tOrvelBankDriverClient client;
+    world.hardware.failRequest("device", request, -50999);
+    client.initialize(proxy, status);
+    EXPECT_EQ(status, -50999);
+    EXPECT_FALSE(client.queryInterface(classOf<iLEDController>(), status.clear()));
+    EXPECT_FALSE(client.queryInterface(classOf<nKVWEZ100::iCalibrationManagerBroker>(), status));
+    client.finalize(status);
+    EXPECT_EQ(status, 0);
+    client.reset(status);
+    EXPECT_EQ(status, kStatusMissing);
+    client.initialize(proxy, status.clear());
+    EXPECT_TRUE(client.queryInterface(classOf<iLEDController>(), status));
+    EXPECT_EQ(status, 0);
+  }
+}
+
 TEST(tOrvelBankDriverClient, noticesAnotherModuleInItsSlotWhenItCloses) {
   tOpenBank open;
   tVector<u8>& eeprom = open.world.hardware.getModule(open.bank).eeprom;

@@ -54,39 +54,37 @@ void tAICalibrationTaskManager::configureChannels(const tRawMeasurement& measure
   task.run(&iTask::verify, status);
 }
 
-u64 tAICalibrationTaskManager::readSamples(i32* codes, tStatus2& status) {
+void tAICalibrationTaskManager::readSamples(i32* codes, tStatus2& status) {
   constexpr i32 kNoReader = -200092, kFewerSamples = -200697, kOverrun = -200010, kOtherOverrun = -200361, kCalibrationOverrun = -201188;
   constexpr i32 kReadMode = 1;
   if (channelCount == 0) status.setCode(kStatusUnexpected, "kvovru");
   nKVQYAI100::tReader* reader = status.isFatal() ? nullptr : task->getReader(status);
   if (!reader) status.setCode(kNoReader, "kvovru");
-  if (status.isFatal()) return 0;
+  if (status.isFatal()) return;
   nKVQYAI100::setReaderF64Attribute(10.0, task.get(), reader, task->getReaderValueCache(), status);
   nKVQYRL100::tInterleavedInputScalingStrategy<i32> strategy(nKVQYRL100::iScaler::kRawI32, codes);
   u64 count = 0;
   reader->read(kReadMode, samplesPerChannel, strategy, &count, nullptr, status);
   if (count != samplesPerChannel) status.setCode(kFewerSamples, "kvovru");
   if (status == kOverrun || status == kOtherOverrun) status.clear().setCode(kCalibrationOverrun, "kvovru");
-  return count;
 }
 
-u32 tAICalibrationTaskManager::readRaw(tVector<i32>& codes, tStatus2& status) {
-  codes.resize(u64{channelCount} * samplesPerChannel);
+tVector<i32> tAICalibrationTaskManager::readRaw(tStatus2& status) {
+  tVector<i32> codes(u64{channelCount} * samplesPerChannel);
   codes.checkAllocation(status);
-  if (status.isFatal()) return 0;
+  if (status.isFatal()) return codes;
   task.run(&iTask::commit, status);
   task.run(&iTask::start, status);
-  const u64 count = readSamples(codes.data(), status);
+  readSamples(codes.data(), status);
   for (const auto step : {&iTask::stop, &iTask::unreserve}) {
     tLocalStatus own(status);
     task.run(step, own);
   }
-  return static_cast<u32>(count);
+  return codes;
 }
 
 tVector<f64> tAICalibrationTaskManager::readChannelMeans(tStatus2& status) {
-  tVector<i32> codes;
-  readRaw(codes, status);
+  const tVector<i32> codes = readRaw(status);
   tVector<f64> means;
   for (u32 channel = 0; channel < channelCount && !status.isFatal(); ++channel)
     means.push_back(meanOfStrided(codes.data() + channel, samplesPerChannel, channelCount, status));

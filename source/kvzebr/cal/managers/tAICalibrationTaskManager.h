@@ -16,14 +16,14 @@ class tAICalibrationTaskManager {  // measures raw codes of a module, outside an
   tAICalibrationTaskManager(const tDeviceIdentity& module, const tWString& hostName) : module(module), hostName(hostName) {}
 
   void configureChannels(const tRawMeasurement& measurement, const tVector<u32>& channels, tStatus2& status);  // by their place in the product
-  u32 readRaw(tVector<i32>& codes, tStatus2& status);  // of all channels side by side; gives the number for each
+  tVector<i32> readRaw(tStatus2& status);                                                                      // codes of all channels side by side
   tVector<f64> readChannelMeans(tStatus2& status);
   void destroyTask(tStatus2& status) { task.destroy(status); }  // runs whatever the status holds
 
  private:
   const char16_t* findChannel(const tRawMeasurement& measurement) const;
   void createChannel(const tRawMeasurement& measurement, u32 channel, tStatus2& status);
-  u64 readSamples(i32* codes, tStatus2& status);
+  void readSamples(i32* codes, tStatus2& status);
   void setAttributes(const tRawMeasurement& measurement, tStatus2& status);
 
   const tDeviceIdentity module;

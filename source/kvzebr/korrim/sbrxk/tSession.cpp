@@ -1,4 +1,5 @@
 #include "tSession.h"
+#include <algorithm>
 
 namespace nKVOVR100 {
 constexpr i32 kErrorNoSuchChild = -229851;
@@ -14,6 +15,13 @@ void tSession::lock(tStatus2& status) {
 void tSession::forwardToRuntime(const tControlOperation& operation, nKVWAJ100::tFixedSizeControlParameterBlock* request,
                                 nKVWAJ100::tFixedSizeControlParameterBlock* reply, tStatus2& status) {
   getRuntime()->performControlOperation(operation, request, reply, status);
+}
+
+bool tSession::eraseListEntries(tVector<tControlOperation>& list, u32 id, tStatus2& status) {
+  if (status.isFatal()) return false;
+  const std::size_t count = list.size();
+  list.erase(std::remove_if(list.begin(), list.end(), [&](const tControlOperation& one) { return one.runtimePrimitiveID == id; }), list.end());
+  return list.size() < count;
 }
 
 void tSession::addChild(u32 id, std::unique_ptr<iRuntimeSettingsManager> child, tStatus2& status) {

@@ -19,6 +19,7 @@ class iSession : public virtual tObject {  // what a caller keeps open from one 
   virtual iRuntime* getRuntime() = 0;
   virtual void forwardToRuntime(const tControlOperation& operation, nKVWAJ100::tFixedSizeControlParameterBlock* request,
                                 nKVWAJ100::tFixedSizeControlParameterBlock* reply, tStatus2& status) = 0;
+  virtual bool eraseListEntries(tVector<tControlOperation>& list, u32 id, tStatus2& status) = 0;  // those of a primitive; false: none
 };
 
 class tSession : public iSession {  // has a runtime and a lock of its own
@@ -31,6 +32,7 @@ class tSession : public iSession {  // has a runtime and a lock of its own
   iRuntime* getRuntime() override { return runtime.getRuntime(); }
   void forwardToRuntime(const tControlOperation& operation, nKVWAJ100::tFixedSizeControlParameterBlock* request,
                         nKVWAJ100::tFixedSizeControlParameterBlock* reply, tStatus2& status) override;
+  bool eraseListEntries(tVector<tControlOperation>& list, u32 id, tStatus2& status) override;
 
   // Children: settings in the runtime, by an ID. Without one of that ID: -229851.
   void addChild(u32 id, std::unique_ptr<iRuntimeSettingsManager> child, tStatus2& status);  // the first of an ID stays

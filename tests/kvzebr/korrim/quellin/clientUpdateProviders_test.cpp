@@ -66,6 +66,9 @@ TEST_F(aClientUpdateProvider, listsAChassisAgainWhenItsReservationIsAskedFor) {
   EXPECT_EQ(modify(kPropertyPresent, 15955), 0u);
   EXPECT_EQ(modify(kPropertyReservationRequest, 15954), 0u);
   EXPECT_EQ(modify(kPropertyReservationRequest, 15955), 1u);
+  const auto& parts = std::get<tVector<tGUID>>(*tObjectTable::getInstance().findValue(first.device, kPropertyNetworkChildren));
+  setStoredValue(parts[0], kPropertyIPv4Address, tWString(u"10.0.1"));
+  EXPECT_EQ(modify(kPropertyReservationRequest, 15956), 0u) << "without an address";
 }
 
 TEST_F(aClientUpdateProvider, tellsPresentDevicesOfTheirCables) {

@@ -118,6 +118,10 @@ TEST_F(aNetworkChassis, reportsWhatItCannotComeUpWithout) {
   EXPECT_EQ(bringUp(), "device 19, device 11");
   EXPECT_EQ(status, -223747);
   status.clear();
+  setStoredValue(device, kDeviceTreeValue, tWString());  // no number
+  EXPECT_EQ(bringUp(), "");
+  EXPECT_EQ(status, -201266);
+  status.clear();
   clearDeviceTree();
   EXPECT_EQ(bringUp(), "");
   EXPECT_EQ(status, -50202);

@@ -75,6 +75,23 @@ TEST(chassisUtilities, askAndResetADeviceThroughItsClient) {
   }
 }
 
+TEST(chassisUtilities, resetANetworkDevice) {
+  tTestWorld world(0x7941, {0x7940});
+  const tJZGUID device = world.chassis.getValue();
+  world.hardware.open(world.status);
+  tStatusRecord status;
+  for (const u32 isNeeded : {0, 1}) {
+    world.hardware.getChassis(device).isResetNeeded = isNeeded;
+    u32 answer = 9;
+    doesDeviceNeedReset(&device, &answer, &status);
+    EXPECT_EQ(answer, isNeeded);
+  }
+  deviceReset(&device, &status);
+  EXPECT_FALSE(world.hardware.getChassis(device).isResetNeeded);
+  EXPECT_EQ(status.code, 0);
+  EXPECT_EQ(world.status, 0);
+}
+
 TEST(chassisUtilities, tellNamesInTheRoomThatThereIs) {
   tSimulatedHardware hardware;
   const tJZGUID device = hardware.addDevice(u"Br\u00FCckendeck", 0x7941).device.getValue();

@@ -45,3 +45,26 @@ TEST(tSessionManager, keepsNothingOfASessionWithoutMemory) {
     EXPECT_EQ(status, kStatusNoMemory);
   }
 }
+
+TEST(tSession, ownsItsChildren) {
+  using tChild = tRuntimeSettingsManager<nKVDUZ220::tRouteSpecifier>;
+  tStatus2 status;
+  tSession session(status);
+  tRuntimeHolder runtime("", status);
+  auto first = std::make_unique<tChild>();
+  const tChild* kept = first.get();
+  first->getSettings().initialize(runtime.getHost(), status);
+  session.addChild(5, std::move(first), status);
+  session.addChild(5, std::make_unique<tChild>(), status);  // the first of an ID stays
+  EXPECT_EQ(session.getChildOperationID(5, status), kept->getRuntimePrimitiveID(status));
+  session.removeChild(5, status);
+  EXPECT_EQ(status, 0);
+  session.removeChild(5, status);
+  EXPECT_EQ(status, -229851);
+  EXPECT_EQ(session.getChildOperationID(5, status), kAllOnes);
+
+  tVector<tControlOperation> list{{7, 1}, {8, 1}, {7, 2}, {9, 1}, {7, 4}};
+  EXPECT_TRUE(session.eraseListEntries(list, 7, status.clear()));
+  EXPECT_EQ(list, (tVector<tControlOperation>{{8, 1}, {9, 1}}));
+  EXPECT_FALSE(session.eraseListEntries(list, 7, status));
+}

@@ -137,7 +137,9 @@ tTVRCartridgeEEPROMRuntimeManager::tField tTVRCartridgeEEPROMRuntimeManager::loc
     const i32 key = context.getValue(kTextField, status);
     return {tField::kText, contents->locateCalibrationInfoField(key, status), static_cast<u32>(key)};
   }
-  return {tField::kConstant, contents->locateCoefficient(context, status)};
+  const tEEPROMConstant constant = contents->locateCoefficient(context, status);
+  if (constant.size > sizeof(u32)) status.setCode(kStatusNotSupportedValue, "kvovru");  // a block of them
+  return {tField::kConstant, constant};
 }
 
 void tTVRCartridgeEEPROMRuntimeManager::writeValue(const tCalibrationContext& context, const iValue& value, tStatus2& status) {

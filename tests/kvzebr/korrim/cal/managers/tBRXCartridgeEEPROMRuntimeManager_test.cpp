@@ -216,6 +216,27 @@ TEST_F(anEEPROM, restoresTheExternalCalibration) {
   EXPECT_TRUE(manager->checkCalibrationArea(status));
 }
 
+TEST_F(anEEPROM, refusesConstantsOfNoKnownType) {
+  const tProductDescriptor& bank = *findProductDescriptor(0x7944, status);
+  tCalibrationRecord calibration = *bank.calibration;
+  calibration.layout = 0b101101;  // constants by small ranges, and one block for other timing modes
+  tInputRecord input = *bank.analogInput;
+  input.model = 8;
+  tProductDescriptor product = bank;
+  product.calibration = &calibration;
+  product.analogInput = &input;
+  const tAddedProduct added(product, {});
+  auto manager = open();
+  tCalibrationContext context = nameConstant(u"ai0", kOffset);
+  context.setValue(kInputRangeHigh, 2.5, status);
+  context.setValue(kInputRangeLow, -2.5, status);
+  context.setValue(kADCTimingMode, 0, status);
+  tValue<i32> offset;
+  manager->readValue(context, offset, status);
+  EXPECT_EQ(status, kStatusNotSupportedValue);
+  status.clear();
+}
+
 TEST_F(anEEPROM, isLeftAloneByAManagerThatWroteNothing) {
   const tVector<u8> before = getStoredImage();
   memory[1000] = 1;
