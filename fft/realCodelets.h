@@ -29,12 +29,13 @@ tRow<16, V> realCodelet(const tRow<16, V>& x) {
     z[i] = x[i] - x[i + 8];
   }
   const tRow<8, V> even = realCodelet(sums);
-  constexpr f64 kCos = cosine(1, 16), kSin = sine(1, 16), kSum = kCos + kSin, kDifference = kCos - kSin;
+  constexpr long double kCos = std::cos(angle(1, 16)), kSin = std::sin(angle(1, 16));
+  constexpr f64 kSum = kCos + kSin, kDifference = kCos - kSin;
 
-  const V u1 = z[1] - z[7], u2 = (z[2] - z[6]) * cosine(1, 8), u3 = z[3] - z[5], u = (u1 - u3) * kSin;
+  const V u1 = z[1] - z[7], u2 = (z[2] - z[6]) * cosine(1, 8), u3 = z[3] - z[5], u = (u1 - u3) * sine(1, 16);
   const V re1 = z[0] + u2, re3 = z[0] - u2, cos1 = u1 * kSum - u, cos3 = u - u3 * kDifference;
 
-  const V v1 = z[1] + z[7], v2 = (z[2] + z[6]) * cosine(1, 8), v3 = z[3] + z[5], v = (v1 + v3) * kCos;
+  const V v1 = z[1] + z[7], v2 = (z[2] + z[6]) * cosine(1, 8), v3 = z[3] + z[5], v = (v1 + v3) * cosine(1, 16);
   const V im1 = v2 + z[4], im3 = v2 - z[4], sin1 = v - v1 * kDifference, sin3 = v - v3 * kSum;
 
   return {even[0], re1 + cos1, even[1], re3 + cos3, even[2], re3 - cos3,    even[3], re1 - cos1,

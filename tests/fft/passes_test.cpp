@@ -47,6 +47,7 @@ TEST(passes, giveKnownSpectraToTheLastBit) {
   EXPECT_THAT(real(2, {5, 3}), testing::ElementsAre(8, 2));
   EXPECT_THAT(real(3, {1, 2, 4}), testing::ElementsAre(7, -2, 1.7320508075688772));
   EXPECT_THAT(real(4, {0, 1, 2, 3}), testing::ElementsAre(6, -2, -2, 2));
+  EXPECT_THAT(real(5, {0, 1, 2, 3, 4}), testing::ElementsAre(10, -2.5, -2.5, 0.8122992405822658, 3.440954801177934));
   EXPECT_THAT(real(7, {0, 1, 2, 3, 4, 5, 6}), testing::ElementsAre(21, -3.500000000000007, -3.500000000000007, -3.500000000000007, 0.7988521603655281,
                                                                    2.7911568610884117, 7.267824888003173));
   EXPECT_THAT(real(8, {0, 1, 0, 0, 0, 0, 0, 0}), testing::ElementsAre(1, kRootHalf, 0, -kRootHalf, -1, -kRootHalf, -1, -kRootHalf));
