@@ -129,13 +129,14 @@ template <class V, int r = kLanes<V>>
 
 template <class V, int r = kLanes<V>>
 [[gnu::flatten]] void joinReal(const f64* data, const f64* twiddleRe, const f64* twiddleIm, f64* out, i32 m) {
-  const i64 pairs = (m - 1) / 2;
-  for (i64 next = 1; next <= pairs; next += r) {
-    const i64 k = std::min<i64>(next, pairs - r + 1), twiddle = (k - 1) * (r - 1);
+  for (i64 next = 1; next <= m / 2; next += r) {
+    const i64 k = std::min<i64>(next, m / 2 - r + 1), twiddle = (k - 1) * (r - 1);
     tRow<r, tComplex<V>> z;
     for (int j = 0; j < r; ++j) z[j] = {gather<V>(data + k * r + j, r), gather<V>(data + (m - k) * r + j, -r)};
+    if (2 * (k + r - 1) == m)  // the middle column is real
+      for (int j = 0; j < r; ++j) z[j].im[r - 1] = 0.0;
     turn<V>(z, twiddleRe + twiddle, twiddleIm + twiddle);
-    for (int q = 0; q < r; ++q) {
+    for (int q = r - 1; q >= 0; --q) {  // backwards, since the first half has the last word on the middle column
       const bool isFirstHalf = 2 * q < r;
       scatter(out + q * m + k, 1, isFirstHalf ? z[q].re : -z[q].im);
       scatter(out + (r - q) * m - k, -1, isFirstHalf ? z[q].im : z[q].re);

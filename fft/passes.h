@@ -19,7 +19,7 @@ struct tPassTables {
   tPassTable<tHalfcomplexTwiddlePass> halfcomplexTwiddle;
   tPassTable<tRealPass> real;
 
-  // Of transforms side by side only: the pass that makes them one, over all columns but the first and, of real data, the middle one.
+  // Of transforms side by side only: the pass that makes them one, over all columns but the first.
   void (*joinComplex)(const f64* re, const f64* im, const f64* twiddleRe, const f64* twiddleIm, f64* outRe, f64* outIm, i32 m);
   void (*joinReal)(const f64* data, const f64* twiddleRe, const f64* twiddleIm, f64* out, i32 m);
 };

@@ -9,6 +9,8 @@
 
 namespace nKVHARLEK_1_0 {
 namespace {
+constexpr long double kFullTurn = 2 * std::numbers::pi_v<long double>;
+
 const tPassTables& passesFor(i32 lanes) { return lanes == 4 ? kQuadPasses : lanes == 2 ? kPairPasses : kSinglePasses; }
 
 // From halfcomplex order to the difference of both parts, at k and -k, or back. That is the Hartley transform of the data, its own inverse.
@@ -60,9 +62,9 @@ void tFourierTransform::addStep(i32 radix, i32 columns, tStatus2& status) {
   if (status.isFatal()) return;
   for (i64 k = 1, place = 0; k < columns; ++k)
     for (i64 j = 1; j < radix; ++j, ++place) {
-      const long double angle = 2 * std::numbers::pi_v<long double> * (j * k) / (static_cast<i64>(radix) * columns);
-      step.twiddleRe[place] = static_cast<f64>(std::cos(angle));
-      step.twiddleIm[place] = static_cast<f64>(-std::sin(angle));
+      const long double turn = static_cast<long double>(j * k) / (static_cast<i64>(radix) * columns);
+      step.twiddleRe[place] = static_cast<f64>(std::sin(kFullTurn * (0.25L - turn)));  // exactly 0 after a quarter
+      step.twiddleIm[place] = static_cast<f64>(-std::sin(kFullTurn * turn));
     }
   steps.push_back(std::move(step));
   steps.checkAllocation(status);
@@ -125,14 +127,8 @@ void tFourierTransform::forwardReal(const f64* samples, f64* spectrum, i32 inStr
       });
   if (!isSplit) return;
   const tStep& last = steps[0];
-  const i32 m = last.columns, middle = m / 2, count = m % 2 ? 1 : 2;  // the first column and, if there is one, the middle one
-  for (i32 j = 0; j < lanes; ++j) {
-    spectrum[j * m] = data[j];
-    spectrum[j * m + middle] = data[middle * lanes + j];
-  }
-  const i32 twiddle = (middle - 1) * (lanes - 1);
-  kHalfcomplexTwiddlePassTable[lanes](spectrum, &last.twiddleRe[twiddle], &last.twiddleIm[twiddle], m / count, count);
-  passes.joinReal(data, last.twiddleRe.data(), last.twiddleIm.data(), spectrum, m);
+  kRealPassTable[lanes](data, spectrum, 1, last.columns, 1);
+  passes.joinReal(data, last.twiddleRe.data(), last.twiddleIm.data(), spectrum, last.columns);
 }
 
 void tFourierTransform::backwardReal(const f64* spectrum, f64* samples, i32 inStride, i32 outStride) {
