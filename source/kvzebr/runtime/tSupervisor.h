@@ -38,7 +38,12 @@ class tSupervisor : public nKVWAJ100::iPrimitiveSupervisor {
   void reserve(tStatus2& status) override { runPhase(nKVWAJ100::kPhaseReserve, status); }
   void unreserve(tStatus2& status) override { runPhase(nKVWAJ100::kPhaseUnreserve, status); }
   void unprepare(tStatus2& status) override { runPhase(nKVWAJ100::kPhaseUnprepare, status); }
-  void disconnect(tStatus2& status) override { runPhase(nKVWAJ100::kPhaseDisconnect, status); }
+  void disconnect(tStatus2& status) override {
+    struct tNobody : nKVWAJ100::iSupervisorLookup {
+      nKVWAJ100::iPrimitiveSupervisor* getPrimitiveSupervisor(u32, tStatus2&) override { return nullptr; }
+    } nobody;
+    bracket(nKVWAJ100::kPhaseDisconnect, status, [&] { findPeers(nobody, status); });
+  }
   void control(u32 code, tControlBlock* request, tControlBlock* reply, tStatus2& status) override {
     const tStep* step = isPhase(code) ? nullptr : findStep(code);
     if (!step) status.setCode(kStatusNotSupported, "kvovru");
@@ -49,7 +54,7 @@ class tSupervisor : public nKVWAJ100::iPrimitiveSupervisor {
   }
 
  protected:
-  virtual void findPeers(nKVWAJ100::iSupervisorLookup&, tStatus2&) {}  // in `connect`: supervisors that the settings name by ID
+  virtual void findPeers(nKVWAJ100::iSupervisorLookup&, tStatus2&) {}  // supervisors that the settings name by ID; null again after `disconnect`
 
   S settings;
   nKVYOSK100::tSupStateTracker tracker;

@@ -72,9 +72,19 @@ TEST_F(deviceAccess, refusesBeforeAnythingIsSent) {
 
 TEST_F(deviceAccess, endsTheAccessWhateverFails) {
   const u8 values[] = {1, 2, 3};
+  i32 status = 0;
   hardware.failRequest(kEEPROM, 265, -50400);
   EXPECT_EQ(writeEEPROM_MultiByte(kBank, 1000, values, 3), -50400);
   EXPECT_THAT(takeCodes(), ElementsAre(262, 265, 263));
+
+  tProductDescriptor product = *findProductDescriptor(0x7940, status);
+  tEEPROMRecord eeprom = *product.eeprom;
+  product.eeprom = &eeprom;
+  eeprom.manager = "nKVOVR100::tZEBEEPROMRuntimeManager";  // whose opening has no access of its own to end
+  const tAddedProduct added(product, {});
+  hardware.failRequest(kEEPROM, 263, -50400, 2);
+  EXPECT_EQ(writeEEPROM(kBank, 1000, 9), 0);
+  EXPECT_EQ(setEEPROM(kBank, 1000, values), -50400);
   EXPECT_EQ(getRuntimeCount(), 0u);
 }
 

@@ -20,7 +20,7 @@ void tSyncPulseAndTriggerRoutingSupervisor::askEngines(tControlBlock*, tControlB
 }
 
 void tSyncPulseAndTriggerRoutingSupervisor::connectTo(const tWString& source, const tWString& engine, tStatus2& status) {
-  disconnect(status);
+  removeRoute(status);
   if (status.isFatal()) return;
   tRouteSpecifierProxy& route = present.emplace();
   route.setDefaultDevice(settings.device, status);
@@ -34,10 +34,10 @@ void tSyncPulseAndTriggerRoutingSupervisor::connectTo(const tWString& source, co
   };
   runtime.start(status);
   runtime.begin(listOf(operations.commit), listOf(operations.uncommit), status);
-  if (status.isFatal()) disconnect(status);
+  if (status.isFatal()) removeRoute(status);
 }
 
-void tSyncPulseAndTriggerRoutingSupervisor::disconnect(tStatus2& status) {
+void tSyncPulseAndTriggerRoutingSupervisor::removeRoute(tStatus2& status) {
   if (!present) return;
   runtime.stop(status);
   tLocalStatus releasing(status), applying(status);
@@ -61,7 +61,7 @@ void tSyncPulseAndTriggerRoutingSupervisor::commit(tControlBlock*, tControlBlock
   target.send(747, std::tuple(), status);
   connectTo(settings.syncPulseSource, syncPulseText, status);
   armSyncPulse(status);
-  if (status.isFatal()) disconnect(status);
+  if (status.isFatal()) removeRoute(status);
 }
 
 void tSyncPulseAndTriggerRoutingSupervisor::start(tControlBlock*, tControlBlock*, tStatus2& status) {
@@ -83,7 +83,7 @@ void tSyncPulseAndTriggerRoutingSupervisor::postStop(tControlBlock*, tControlBlo
 void tSyncPulseAndTriggerRoutingSupervisor::uncommit(tControlBlock*, tControlBlock*, tStatus2& status) {
   if (!isUnwinding) send(timingEngine, {4109, 4110, 4111}, status);
   connectTo(u"Software", u"", status);
-  disconnect(status);
+  removeRoute(status);
 }
 
 void tSyncPulseAndTriggerRoutingSupervisor::abort(tStatus2& status) {

@@ -31,7 +31,7 @@ class tSyncPulseAndTriggerRoutingSupervisor : public tRoutingSupervisor<tSyncPul
 
  private:
   void connectTo(const tWString& source, const tWString& engine, tStatus2& status);  // in place of the present route
-  void disconnect(tStatus2& status);                                                 // runs whatever the status holds
+  void removeRoute(tStatus2& status);                                                // runs whatever the status holds
   void armSyncPulse(tStatus2& status);
 
   nKVWAJ100::iPrimitiveSupervisor *syncPulse = nullptr, *timingEngine = nullptr, *timer = nullptr;

@@ -60,7 +60,10 @@ TEST_F(syncPulseRouting, followsTheTask) {
   supervisor->abort(status);
   EXPECT_EQ(listConnections(), "");
   EXPECT_TRUE(recorder.getRequests().empty());
+  task.stop(status);
   EXPECT_EQ(take(), 0);
+  EXPECT_EQ(control(kControlCommit), "; ");  // the others may be gone
+  EXPECT_EQ(take(), kStatusUnexpected);
 }
 
 TEST_F(syncPulseRouting, asksForItsEngines) {
