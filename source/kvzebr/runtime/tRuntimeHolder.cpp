@@ -33,11 +33,10 @@ void tRuntimeHolder::apply(tStatus2& status) {
 
 void tRuntimeHolder::start(tStatus2& status) {
   if (!hasRuntime(status)) return;
-  if (runtime->getState(status) == kRuntimeNew) {
-    apply(status);
-    runtime->reserve(status);
-  }
-  if (runtime->getState(status) == kRuntimeReserved) runtime->commit(status);
+  stop(status);  // a way back that failed may have left something reserved
+  apply(status);
+  runtime->reserve(status);
+  runtime->commit(status);
   if (status.isFatal()) stop(status);
 }
 

@@ -134,10 +134,13 @@ TEST_F(deferredRouting, leavesNothingAfterAFailure) {
     settings.conflictValue = 3;
     settings.conflictKind = 2;
     supervisor->updateSettings(settings, status);
+    failRuntimeStep(kStepUncommit, -50405);  // met on the way back
     supervisor->reserve(status);
     ASSERT_TRUE(status.getDescription());
     EXPECT_EQ(status.getDescription()->getReportItemCount(), 4u);
     EXPECT_EQ(take(), -200375);
+    supervisor->unreserve(status);
+    EXPECT_EQ(take(), 0);
     settings.conflictKind = 1;
     supervisor->updateSettings(settings, status);
 

@@ -69,7 +69,7 @@ TEST_F(routingEntryPoints, goBackWhenAStepFails) {
     EXPECT_EQ(take(), -224623);  // no routes
   }
   std::size_t count = 0;
-  for (const tRuntimeStep step : {kStepApply, kStepReserve, kStepCommit, kStepControl}) {
+  for (const tRuntimeStep step : {kStepApply, kStepReserve, kStepCommit, kStepControl, kStepUncommit, kStepUnreserve}) {
     add(u"/Dev1/PFI0", formatWide("/Dev1/PFI%u", static_cast<u32>(++count)));
     failRuntimeStep(step, -50400);
     commit(session, &status);
