@@ -2,8 +2,9 @@
 find_package(Threads REQUIRED)
 kv_host(kvgufu Threads::Threads)
 # Every program that uses the host gets its memory from it.
-target_sources(kvgufu INTERFACE
-  $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:${PROJECT_SOURCE_DIR}/host/kvgufu/globalNew.cpp>)
+add_library(globalNew OBJECT host/kvgufu/globalNew.cpp)
+target_include_directories(globalNew PRIVATE includes)
+target_sources(kvgufu INTERFACE $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:$<TARGET_OBJECTS:globalNew>>)
 kv_host(kvvuxu kvgufu)
 kv_host(kvjoxtu kvvuxu)
 kv_host(kvtolvu kvjoxtu)

@@ -25,6 +25,25 @@ tObject* readObject(iObjectReader& reader, i32& status) {
   return nullptr;
 }
 
+namespace {
+template <class T>
+void write(tValueWriter& writer, const T& value, i32& status) {
+  if (status >= 0) writer.writeValue(tTypedValue(std::in_place_type<T>, value), status);
+}
+}
+void tValueWriter::writeString(const tNString& value, i32& status) { write(*this, value, status); }
+void tValueWriter::writeWideString(const tWString& value, i32& status) { write(*this, value, status); }
+void tValueWriter::writeU8(u8 value, i32& status) { write(*this, value, status); }
+void tValueWriter::writeI8(i8 value, i32& status) { write(*this, value, status); }
+void tValueWriter::writeU16(u16 value, i32& status) { write(*this, value, status); }
+void tValueWriter::writeI16(i16 value, i32& status) { write(*this, value, status); }
+void tValueWriter::writeU32(u32 value, i32& status) { write(*this, value, status); }
+void tValueWriter::writeI32(i32 value, i32& status) { write(*this, value, status); }
+void tValueWriter::writeU64(u64 value, i32& status) { write(*this, value, status); }
+void tValueWriter::writeI64(i64 value, i32& status) { write(*this, value, status); }
+void tValueWriter::writeF32(f32 value, i32& status) { write(*this, value, status); }
+void tValueWriter::writeF64(f64 value, i32& status) { write(*this, value, status); }
+
 void tTypedStream::writeValue(const tTypedValue& value, i32& status) {
   values.push_back(value);
   values.checkAllocation(status);
@@ -60,3 +79,4 @@ void tArrayWriter::writeValue(const tTypedValue& value, i32& status) {
   bytes.checkAllocation(status);
 }
 }
+template class tVector<nKVVUX100::tTypedValue>;

@@ -140,3 +140,8 @@ class tBasicString {
 
 using tNString = tBasicString<char>;      // narrow text: UTF-8 where it is not ASCII
 using tWString = tBasicString<char16_t>;  // wide text: UTF-16; literals u"..."
+
+extern template class tBasicString<char>;
+extern template class tBasicString<char16_t>;
+extern template class tVector<tNString>;
+extern template class tVector<tWString>;

@@ -127,3 +127,9 @@ class tVector {
   std::vector<T> items;
   bool failed = false;
 };
+
+// Compiled once, in kvgufu.
+extern template class tVector<u8>;
+extern template class tVector<i32>;
+extern template class tVector<u32>;
+extern template class tVector<f64>;

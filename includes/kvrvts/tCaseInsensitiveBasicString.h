@@ -28,3 +28,6 @@ class tCaseInsensitiveBasicString : public tBasicString<C> {
 };
 }
 using tCIWString = nKVRVTS100::tCaseInsensitiveBasicString<char16_t>;
+
+extern template class nKVRVTS100::tCaseInsensitiveBasicString<char16_t>;
+extern template class tVector<tCIWString>;

@@ -8,24 +8,18 @@ using tTypedValue = std::variant<tNString, tWString, u8, i8, u16, i16, u32, i32,
 class tValueWriter : public iObjectWriter {  // for writers that treat all types alike: override one operation
  public:
   virtual void writeValue(const tTypedValue& value, i32& status) = 0;  // called with a clean status only
-  void writeString(const tNString& value, i32& status) final { pass(value, status); }
-  void writeWideString(const tWString& value, i32& status) final { pass(value, status); }
-  void writeU8(u8 value, i32& status) final { pass(value, status); }
-  void writeI8(i8 value, i32& status) final { pass(value, status); }
-  void writeU16(u16 value, i32& status) final { pass(value, status); }
-  void writeI16(i16 value, i32& status) final { pass(value, status); }
-  void writeU32(u32 value, i32& status) final { pass(value, status); }
-  void writeI32(i32 value, i32& status) final { pass(value, status); }
-  void writeU64(u64 value, i32& status) final { pass(value, status); }
-  void writeI64(i64 value, i32& status) final { pass(value, status); }
-  void writeF32(f32 value, i32& status) final { pass(value, status); }
-  void writeF64(f64 value, i32& status) final { pass(value, status); }
-
- private:
-  template <class T>
-  void pass(const T& value, i32& status) {
-    if (status >= 0) writeValue(tTypedValue(std::in_place_type<T>, value), status);
-  }
+  void writeString(const tNString& value, i32& status) final;
+  void writeWideString(const tWString& value, i32& status) final;
+  void writeU8(u8 value, i32& status) final;
+  void writeI8(i8 value, i32& status) final;
+  void writeU16(u16 value, i32& status) final;
+  void writeI16(i16 value, i32& status) final;
+  void writeU32(u32 value, i32& status) final;
+  void writeI32(i32 value, i32& status) final;
+  void writeU64(u64 value, i32& status) final;
+  void writeI64(i64 value, i32& status) final;
+  void writeF32(f32 value, i32& status) final;
+  void writeF64(f64 value, i32& status) final;
 };
 
 // Keeps what is written, value by value with its type, and reads it back in the same order.
@@ -116,3 +110,4 @@ class tSafeObjectReader : public tObjectReader {  // for data of other hosts: mi
   }
 };
 }
+extern template class tVector<nKVVUX100::tTypedValue>;
