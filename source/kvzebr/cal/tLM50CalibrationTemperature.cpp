@@ -10,12 +10,13 @@ f64 tLM50CalibrationTemperature::measureRawMean(tStatus2& status) const {
     status.setCode(kStatusNullReference, "kvovru");
   if (status.isFatal()) return 0.0;
   tAICalibrationTaskManager sensor(module, hostName);
-  sensor.configureChannels({.positiveInput = 257,
-                            .negativeInput = 264,
-                            .range = *input->frontEnd->ranges->ranges.front(),
-                            .timebaseDivisor = input->converter->singleChannelTicks,
-                            .samplesPerChannel = 1000},
-                           {0}, status);
+  sensor.setSampleWidth(sizeof(i32), status);
+  sensor.configureChannel({.positiveInput = 257,
+                           .negativeInput = 264,
+                           .range = *input->frontEnd->ranges->ranges.front(),
+                           .timebaseDivisor = input->converter->singleChannelTicks,
+                           .samplesPerChannel = 1000},
+                          0, status);
   const tVector<f64> means = sensor.readChannelMeans(status);
   sensor.destroyTask(status);
   return status.isFatal() ? 0.0 : means.front();

@@ -87,11 +87,42 @@ TEST_F(aBoardTemperature, comesFromTheChannelBehindTheCodes) {
   EXPECT_THAT(manager.readChannelMeans(status), ElementsAre(-7));
   EXPECT_EQ(status, 0);
 
-  manager.configureChannels(measurement, {8}, status);  // there are eight
+  manager.configureChannels(measurement, {0, 8}, status);  // there are eight
   EXPECT_EQ(status, kStatusUnexpected);
+  EXPECT_TRUE(manager.readChannelMeans(status.clear()).empty());
+  EXPECT_EQ(status, kStatusUnexpected);
+  EXPECT_THAT(takeTaskCalls(), testing::Contains("3 stop"));
   input.channelCount = 1;  // then the channel itself is behind them
   addPlainChannels(u"Dev1Bank1", u"_boardTemperature");
   manager.configureChannels(measurement, {0}, status.clear());
   EXPECT_THAT(takeTaskCalls(), testing::Contains("4 channel Dev1Bank1/_boardTemperature 10322 10100"));
   EXPECT_EQ(status, 0);
+}
+
+TEST_F(aBoardTemperature, canBeReadAsCodesOfEitherWidth) {
+  tAICalibrationTaskManager manager(module, u"");
+  const tPlainSamples samples(-7);
+  const struct {
+    u32 width;
+    bool isSigned;
+    f64 mean;
+  } cases[] = {{2, true, -7}, {2, false, 0xFFF9}, {4, true, -7}, {4, false, 0xFFFFFFF9}};
+  for (const auto& [width, isSigned, mean] : cases) {
+    manager.setSampleWidth(width, status);
+    manager.configureChannels({.range = *module.product->analogInput->frontEnd->ranges->ranges.front(), .samplesPerChannel = 3, .isSigned = isSigned},
+                              {0, 1}, status);
+    EXPECT_THAT(manager.readChannelMeans(status), ElementsAre(mean, mean));
+  }
+  manager.setSampleWidth(2, status);
+  i16 codes[7] = {};
+  EXPECT_EQ(manager.readRaw(codes, status), 3u);
+  EXPECT_THAT(codes, ElementsAre(-7, -7, -7, -7, -7, -7, 0));
+  EXPECT_EQ(status, 0);
+
+  manager.setSampleWidth(3, status);
+  EXPECT_EQ(status, kStatusNotSupportedValue);
+  EXPECT_EQ(manager.getSampleWidth(status.clear()), 2u);
+  manager.destroyTask(status);
+  EXPECT_TRUE(manager.readChannelMeans(status).empty());
+  EXPECT_EQ(status, kStatusNullReference);
 }

@@ -1,10 +1,39 @@
 #include "tAICalibrationTaskManager.h"
 #include "errorCodes.h"
+#include "kvqyai/attributes.h"
 #include "kvqyai/read.h"
 #include "numbers.h"
 
 namespace nKVOVR100 {
+using nKVQYRL100::iScaler, nKVQYRL100::tInterleavedInputScalingStrategy;
 using nKVTOQ100::iTask;
+
+void tBufferManagedAIRuntimeManager::setSampleWidth(u32 byteCount, tStatus2& status) {
+  if (byteCount != sizeof(i16) && byteCount != sizeof(i32)) status.setCode(kStatusNotSupportedValue, "kvovru");
+  if (!status.isFatal()) sampleWidth = byteCount;
+}
+
+void tBufferManagedAIRuntimeManager::resizeBuffer(const tRawMeasurement& measurement, const tVector<u32>& channels, tStatus2& status) {
+  channels.checkAllocation(status);
+  channelCount = static_cast<u32>(channels.size());
+  samplesPerChannel = measurement.samplesPerChannel;
+  isSigned = measurement.isSigned;
+  buffer = tVector<u8>(sizeof(i32) * channelCount * samplesPerChannel);
+  buffer.checkAllocation(status);
+}
+
+tVector<f64> tBufferManagedAIRuntimeManager::readChannelMeans(tStatus2& status) {
+  readRaw(buffer.data(), status);
+  const auto getMeans = [&]<class T>(T) {
+    tVector<f64> means;
+    for (u32 channel = 0; channel < channelCount && !status.isFatal(); ++channel)
+      means.push_back(meanOfStrided(reinterpret_cast<const T*>(buffer.data()) + channel, samplesPerChannel, channelCount, status));
+    means.checkAllocation(status);
+    return means;
+  };
+  if (sampleWidth == sizeof(i16)) return isSigned ? getMeans(i16()) : getMeans(u16());
+  return isSigned ? getMeans(i32()) : getMeans(u32());
+}
 
 // The channel behind both codes: an internal one where the module has such, else one of its own; null: none.
 const char16_t* tAICalibrationTaskManager::findChannel(const tRawMeasurement& measurement) const {
@@ -30,9 +59,9 @@ void tAICalibrationTaskManager::createChannel(const tRawMeasurement& measurement
 }
 
 void tAICalibrationTaskManager::setAttributes(const tRawMeasurement& measurement, tStatus2& status) {
-  if (measurement.coupling != kDC && measurement.coupling != kAC) status.setCode(kErrorAttributeNotSupported, "kvovru");
   task.setOnChannels(kInputRangeHigh, measurement.range.maximum.toF64(), status);
   task.setOnChannels(kInputRangeLow, measurement.range.minimum.toF64(), status);
+  if (measurement.coupling != kDC && measurement.coupling != kAC) status.setCode(kErrorAttributeNotSupported, "kvovru");
   task.setOnChannels(kCoupling, measurement.coupling, status);
   if (module.product->analogInput->channelCount > 1)
     if (const char16_t* internalChannel = findChannel(measurement)) task.setOnChannels(kInternalChannel, internalChannel, status);
@@ -46,48 +75,48 @@ void tAICalibrationTaskManager::configureChannels(const tRawMeasurement& measure
   if (!module.product || !module.product->analogInput || !module.product->channels) status.setCode(kStatusNullReference, "kvovru");
   if (status.isFatal()) return;
   task.destroy(status);
+  resizeBuffer(measurement, channels, status);
   task = tHiddenTask(u"", hostName, status);
   for (const u32 channel : channels) createChannel(measurement, channel, status);
-  channelCount = static_cast<u32>(channels.size());
-  samplesPerChannel = measurement.samplesPerChannel;
   setAttributes(measurement, status);
   task.run(&iTask::verify, status);
+  if (status.isFatal()) channelCount = 0;  // so that nobody reads a task that is half configured
 }
 
-void tAICalibrationTaskManager::readSamples(i32* codes, tStatus2& status) {
+u32 tAICalibrationTaskManager::readSamples(void* codes, tStatus2& status) {
   constexpr i32 kNoReader = -200092, kFewerSamples = -200697, kOverrun = -200010, kOtherOverrun = -200361, kCalibrationOverrun = -201188;
   constexpr i32 kReadMode = 1;
   if (channelCount == 0) status.setCode(kStatusUnexpected, "kvovru");
   nKVQYAI100::tReader* reader = status.isFatal() ? nullptr : task->getReader(status);
   if (!reader) status.setCode(kNoReader, "kvovru");
-  if (status.isFatal()) return;
+  if (status.isFatal()) return 0;
   nKVQYAI100::setReaderF64Attribute(10.0, task.get(), reader, task->getReaderValueCache(), status);
-  nKVQYRL100::tInterleavedInputScalingStrategy<i32> strategy(nKVQYRL100::iScaler::kRawI32, codes);
   u64 count = 0;
-  reader->read(kReadMode, samplesPerChannel, strategy, &count, nullptr, status);
+  const auto read = [&](auto strategy) { reader->read(kReadMode, samplesPerChannel, strategy, &count, nullptr, status); };
+  if (sampleWidth == sizeof(i16))
+    read(tInterleavedInputScalingStrategy(iScaler::kRawI16, static_cast<i16*>(codes)));
+  else
+    read(tInterleavedInputScalingStrategy(iScaler::kRawI32, static_cast<i32*>(codes)));
   if (count != samplesPerChannel) status.setCode(kFewerSamples, "kvovru");
   if (status == kOverrun || status == kOtherOverrun) status.clear().setCode(kCalibrationOverrun, "kvovru");
+  return static_cast<u32>(count);
 }
 
-tVector<i32> tAICalibrationTaskManager::readRaw(tStatus2& status) {
-  tVector<i32> codes(u64{channelCount} * samplesPerChannel);
-  codes.checkAllocation(status);
-  if (status.isFatal()) return codes;
+u32 tAICalibrationTaskManager::readRaw(void* codes, tStatus2& status) {
+  if (status.isFatal()) return 0;
   task.run(&iTask::commit, status);
   task.run(&iTask::start, status);
-  readSamples(codes.data(), status);
+  const u32 count = readSamples(codes, status);
   for (const auto step : {&iTask::stop, &iTask::unreserve}) {
     tLocalStatus own(status);
     task.run(step, own);
   }
-  return codes;
+  return count;
 }
 
-tVector<f64> tAICalibrationTaskManager::readChannelMeans(tStatus2& status) {
-  const tVector<i32> codes = readRaw(status);
-  tVector<f64> means;
-  for (u32 channel = 0; channel < channelCount && !status.isFatal(); ++channel)
-    means.push_back(meanOfStrided(codes.data() + channel, samplesPerChannel, channelCount, status));
-  return means;
+f64 tAICalibrationTaskManager::queryDevice223B(tStatus2& status) const {
+  f64 value = 0.0;
+  nKVQYAI100::get223B(module.name, value, status);
+  return value;
 }
 }
