@@ -45,12 +45,12 @@ void tFourierTransform::plan(i32 newLength, tStatus2& status) {
   if (lanes > 1) radices.insert(radices.begin(), lanes);
 
   radices.checkAllocation(status);
-  i32 columns = newLength;
-  for (const i32 radix : radices) addStep(radix, columns /= radix, status);
   workRe.resize(newLength / 8 + 1);
   workIm.resize(newLength / 8 + 1);
   workRe.checkAllocation(status);
   workIm.checkAllocation(status);
+  i32 columns = newLength;
+  for (const i32 radix : radices) addStep(radix, columns /= radix, status);
 }
 
 void tFourierTransform::addStep(i32 radix, i32 columns, tStatus2& status) {

@@ -5,10 +5,12 @@
 
 namespace nKVHARLEK_1_0 {
 // Discrete Fourier transforms of one length. Planned once, it serves many times, one thread at a time. Nothing is scaled: `backward` after
-// `forward` gives the data times the length. Input and output must not overlap. Strides count numbers; stride 1 is by far the fastest.
+// `forward` gives the data times the length. Input and output must not overlap. Strides count numbers; stride 1 is by far the fastest, and
+// length times stride must fit into an i32.
 class tFourierTransform {
  public:
-  // -200077: the length has a prime factor other than 2, 3, 5, 7, 11, 13, 17, 19, 29, 31, 37, 41 and 43. Such a transform does nothing.
+  // -200077: the length is below 1, or has a prime factor other than 2, 3, 5, 7, 11, 13, 17, 19, 29, 31, 37, 41 and 43. Such a transform
+  // does nothing.
   tFourierTransform(i32 length, tStatus2& status);
 
   void forward(const f64* inRe, const f64* inIm, f64* outRe, f64* outIm, i32 inStride = 1, i32 outStride = 1);
