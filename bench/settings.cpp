@@ -1,6 +1,7 @@
 // packages: libcereal-dev
 #include "analogInputSettings.h"
 #include "comparison.h"
+#include "kvvux/typedStreams.h"
 #include "settingsForm.h"
 
 #include <cereal/archives/binary.hpp>
@@ -49,7 +50,7 @@ void serialize(tArchive& archive, tGeneralIdentifier& identifier) {
 }
 
 namespace {
-class tBytes : public iObjectWriter, public iObjectReader {  // values as they lie in memory
+class tBytes : public iObjectWriter, public nKVVUX100::tValueReader<tBytes> {  // values as they lie in memory
  public:
   void writeString(const tNString& value, i32& status) override { putText(value, status); }
   void writeWideString(const tWString& value, i32& status) override { putText(value, status); }
@@ -63,18 +64,18 @@ class tBytes : public iObjectWriter, public iObjectReader {  // values as they l
   void writeI64(i64 value, i32& status) override { put(value, status); }
   void writeF32(f32 value, i32& status) override { put(value, status); }
   void writeF64(f64 value, i32& status) override { put(value, status); }
-  tNString readString(i32& status) override { return takeText<tNString>(status); }
-  tWString readWideString(i32& status) override { return takeText<tWString>(status); }
-  u8 readU8(i32& status) override { return take<u8>(status); }
-  i8 readI8(i32& status) override { return take<i8>(status); }
-  u16 readU16(i32& status) override { return take<u16>(status); }
-  i16 readI16(i32& status) override { return take<i16>(status); }
-  u32 readU32(i32& status) override { return take<u32>(status); }
-  i32 readI32(i32& status) override { return take<i32>(status); }
-  u64 readU64(i32& status) override { return take<u64>(status); }
-  i64 readI64(i32& status) override { return take<i64>(status); }
-  f32 readF32(i32& status) override { return take<f32>(status); }
-  f64 readF64(i32& status) override { return take<f64>(status); }
+  template <class T>
+  T take(i32& status) {
+    if constexpr (!std::is_arithmetic_v<T>) {
+      T text(take<u32>(status), 0);
+      takeBytes(text.data(), text.size() * sizeof text[0], status);
+      return text;
+    } else {
+      T value{};
+      takeBytes(&value, sizeof value, status);
+      return value;
+    }
+  }
 
  private:
   void putBytes(const void* data, std::size_t size, i32& status) {
@@ -94,21 +95,9 @@ class tBytes : public iObjectWriter, public iObjectReader {  // values as they l
     putBytes(&value, sizeof value, status);
   }
   template <class T>
-  T take(i32& status) {
-    T value{};
-    takeBytes(&value, sizeof value, status);
-    return value;
-  }
-  template <class T>
   void putText(const T& text, i32& status) {
     put(static_cast<u32>(text.size()), status);
     putBytes(text.data(), text.size() * sizeof text[0], status);
-  }
-  template <class T>
-  T takeText(i32& status) {
-    T text(take<u32>(status), 0);
-    takeBytes(text.data(), text.size() * sizeof text[0], status);
-    return text;
   }
   std::vector<char> bytes;
   std::size_t end = 0, position = 0;

@@ -149,7 +149,7 @@ class tBitWriter {
   void put(u32 value, u32 count) {
     for (u32 i = 0; i < count; ++i, ++bitCount) {
       if (bitCount % 8 == 0) bytes.push_back(0);
-      bytes.back() |= static_cast<u8>((value >> i & 1) << bitCount % 8);
+      if (!bytes.empty()) bytes.back() |= static_cast<u8>((value >> i & 1) << bitCount % 8);  // empty: no memory
     }
   }
   void putCode(u32 code, u32 count) {  // the highest bit first

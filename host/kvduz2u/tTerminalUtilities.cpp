@@ -93,6 +93,7 @@ iTerminalUtilities* tTerminalUtilitiesFactory::createTerminalUtilities(u32, cons
 void tTerminalUtilitiesFactory::destroyTerminalUtilities(iTerminalUtilities* utilities, tStatus2&) { delete utilities; }
 
 void QueryTerminals2(const tNString&, const tCIWString& deviceName, const tGUID& device, u32, u32, u32, tVector<tNString>& names, tStatus2& status) {
+  nKVZODCF100::tZODConfiguration().getDeviceConfiguration().getDeviceIdentifier(device, status);
   if (status.isFatal()) return;
   tNString className;
   {

@@ -1,6 +1,5 @@
 #include "hostChannels.h"
 #include "kvqyai/hostTest.h"
-#include "kvqyai/utilities.h"
 
 #include <algorithm>
 #include <cstring>
@@ -229,15 +228,13 @@ namespace nHostTest {
 using namespace nKVQYAI100;
 
 void addPlainChannels(const tCIWString& device, const tWString& channels) {
-  const tWString prefix = device + u"/";
-  tWString fullNames = prefix;
-  for (const char16_t unit : channels) fullNames += unit == u',' ? u"," + prefix : tWString(unit != u' ', unit);
   tStatus2 own;
   tVector<tCIWString> names;
-  parseColonSyntaxStringToVectorW(fullNames, names, own);
+  nKVZODCF100::expandChannelNames(channels, false, names, own);
   const nKVVUX100::tGUID guid = tOpenConfiguration(own).getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(device, own);
   const std::lock_guard guard(getWorld().lock);
-  for (const tCIWString& name : names) getWorld().channels[guid].push_back(name.substr(prefix.size()));
+  tVector<tCIWString>& declared = getWorld().channels[guid];
+  declared.insert(declared.end(), names.begin(), names.end());
 }
 tPlainSamples::tPlainSamples(f64 value, u64 count, i32 result) {
   const std::lock_guard guard(getWorld().lock);

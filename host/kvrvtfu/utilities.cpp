@@ -13,7 +13,7 @@ constexpr const char* kComponent = "kvrvtfu";
 }
 
 void parseColonSyntaxStringToVectorW(const tWString& text, tVector<tCIWString>& names, tStatus2& status) {
-  nKVZODCF100::expandChannelNames(text, names, status);
+  nKVZODCF100::expandChannelNames(text, true, names, status);
 }
 
 void parseNameToComponentsW(const tWString& name, tCIWString& device, tCIWString& channel, tStatus2& status) {

@@ -6,21 +6,6 @@
 namespace nKVWAJ100 {
 static_assert(std::endian::native == std::endian::little, "numbers are copied as they lie in memory");
 
-namespace {
-template <class T>
-T readNumber(tFixedSizeControlParameterBlock& block, i32& status) {
-  T value = 0;
-  block.readBytes(&value, sizeof value, status);
-  return value;
-}
-
-template <class S>
-S refuseString(i32& status) {
-  mergeStatus(status, kStatusNotSupported);
-  return S();
-}
-}
-
 tFixedSizeControlParameterBlock::tFixedSizeControlParameterBlock(u32 size, i32& status) {
   if (status >= 0) storage.resize(size);
   storage.checkAllocation(status);
@@ -71,17 +56,4 @@ void tFixedSizeControlParameterBlock::writeValue(const nKVVUX100::tTypedValue& v
       },
       value);
 }
-
-tNString tFixedSizeControlParameterBlock::readString(i32& status) { return refuseString<tNString>(status); }
-tWString tFixedSizeControlParameterBlock::readWideString(i32& status) { return refuseString<tWString>(status); }
-u8 tFixedSizeControlParameterBlock::readU8(i32& status) { return readNumber<u8>(*this, status); }
-i8 tFixedSizeControlParameterBlock::readI8(i32& status) { return readNumber<i8>(*this, status); }
-u16 tFixedSizeControlParameterBlock::readU16(i32& status) { return readNumber<u16>(*this, status); }
-i16 tFixedSizeControlParameterBlock::readI16(i32& status) { return readNumber<i16>(*this, status); }
-u32 tFixedSizeControlParameterBlock::readU32(i32& status) { return readNumber<u32>(*this, status); }
-i32 tFixedSizeControlParameterBlock::readI32(i32& status) { return readNumber<i32>(*this, status); }
-u64 tFixedSizeControlParameterBlock::readU64(i32& status) { return readNumber<u64>(*this, status); }
-i64 tFixedSizeControlParameterBlock::readI64(i32& status) { return readNumber<i64>(*this, status); }
-f32 tFixedSizeControlParameterBlock::readF32(i32& status) { return readNumber<f32>(*this, status); }
-f64 tFixedSizeControlParameterBlock::readF64(i32& status) { return readNumber<f64>(*this, status); }
 }

@@ -39,7 +39,7 @@ void appendRange(const tCIWString& first, const tCIWString& last, tVector<tCIWSt
 }
 }
 
-void expandChannelNames(const tWString& text, tVector<tCIWString>& names, tStatus2& status) {
+void expandChannelNames(const tWString& text, bool haveDevices, tVector<tCIWString>& names, tStatus2& status) {
   if (status.isFatal()) return;
   tVector<tCIWString> found;
   tCIWString device;  // of the names that lack one
@@ -49,7 +49,7 @@ void expandChannelNames(const tWString& text, tVector<tCIWString>& names, tStatu
     const std::size_t colon = std::min(part.find(u':'), part.size());
     tCIWString first = trim(part.substr(0, colon));
     if (first.empty()) continue;
-    if (first.find(u'/') == tCIWString::npos)
+    if (!haveDevices || first.find(u'/') == tCIWString::npos)
       first = device + first;
     else
       device = first.substr(0, first.find(u'/', 1) + 1);

@@ -115,7 +115,7 @@ void tDeviceConfiguration::getPhysicalChannels(const tGUID& device, tVector<tPhy
 void tDeviceConfiguration::getComponentList(const tGUID& device, const tCIWString& channels, tVector<tPhysicalChannelRecord>& components,
                                             tStatus2& status) const {
   tVector<tCIWString> names;
-  expandChannelNames(channels, names, status);
+  expandChannelNames(channels, false, names, status);
   tVector<tPhysicalChannelInfo> known;
   getPhysicalChannels(device, known, status);
   tPhysicalChannelRecord record{device, {}, {}};

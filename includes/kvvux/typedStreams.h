@@ -22,8 +22,31 @@ class tValueWriter : public iObjectWriter {  // for writers that treat all types
   void writeF64(f64 value, i32& status) final;
 };
 
+template <class S, class tReader = iObjectReader>
+class tValueReader : public tReader {  // base of readers S whose `take<T>(status)` gives the next value, of any type
+ public:
+  tNString readString(i32& status) override { return next<tNString>(status); }
+  tWString readWideString(i32& status) override { return next<tWString>(status); }
+  u8 readU8(i32& status) override { return next<u8>(status); }
+  i8 readI8(i32& status) override { return next<i8>(status); }
+  u16 readU16(i32& status) override { return next<u16>(status); }
+  i16 readI16(i32& status) override { return next<i16>(status); }
+  u32 readU32(i32& status) override { return next<u32>(status); }
+  i32 readI32(i32& status) override { return next<i32>(status); }
+  u64 readU64(i32& status) override { return next<u64>(status); }
+  i64 readI64(i32& status) override { return next<i64>(status); }
+  f32 readF32(i32& status) override { return next<f32>(status); }
+  f64 readF64(i32& status) override { return next<f64>(status); }
+
+ private:
+  template <class T>
+  T next(i32& status) {
+    return static_cast<S*>(this)->template take<T>(status);
+  }
+};
+
 // Keeps what is written, value by value with its type, and reads it back in the same order.
-class tTypedStream : public tValueWriter, public iObjectReader {
+class tTypedStream : public tValueWriter, public tValueReader<tTypedStream> {
  public:
   tTypedStream() = default;
   explicit tTypedStream(tVector<tTypedValue> values) : values(std::move(values)) {}
@@ -32,20 +55,6 @@ class tTypedStream : public tValueWriter, public iObjectReader {
   void rewind() { position = 0; }
 
   void writeValue(const tTypedValue& value, i32& status) override;
-  tNString readString(i32& status) override { return take<tNString>(status); }
-  tWString readWideString(i32& status) override { return take<tWString>(status); }
-  u8 readU8(i32& status) override { return take<u8>(status); }
-  i8 readI8(i32& status) override { return take<i8>(status); }
-  u16 readU16(i32& status) override { return take<u16>(status); }
-  i16 readI16(i32& status) override { return take<i16>(status); }
-  u32 readU32(i32& status) override { return take<u32>(status); }
-  i32 readI32(i32& status) override { return take<i32>(status); }
-  u64 readU64(i32& status) override { return take<u64>(status); }
-  i64 readI64(i32& status) override { return take<i64>(status); }
-  f32 readF32(i32& status) override { return take<f32>(status); }
-  f64 readF64(i32& status) override { return take<f64>(status); }
-
- private:
   template <class T>
   T take(i32& status) {
     if (status < 0) return T();
@@ -58,6 +67,7 @@ class tTypedStream : public tValueWriter, public iObjectReader {
     return *value;
   }
 
+ private:
   tVector<tTypedValue> values;
   std::size_t position = 0;
 };

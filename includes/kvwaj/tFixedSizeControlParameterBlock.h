@@ -3,7 +3,7 @@
 
 namespace nKVWAJ100 {
 // Request or reply of a numbered control request: typed values one after the other, least significant byte first.
-class tFixedSizeControlParameterBlock : public nKVVUX100::tValueWriter, public nKVVUX100::iObjectReader {
+class tFixedSizeControlParameterBlock : public nKVVUX100::tValueWriter, public nKVVUX100::tValueReader<tFixedSizeControlParameterBlock> {
  public:
   tFixedSizeControlParameterBlock(u32 size, i32& status);   // its own bytes, all zero; size 0 is allowed
   tFixedSizeControlParameterBlock(void* buffer, u32 size);  // over the caller's bytes, which stay as they are and can be read
@@ -20,18 +20,15 @@ class tFixedSizeControlParameterBlock : public nKVVUX100::tValueWriter, public n
   void writeBytes(const void* data, u32 count, i32& status);
   void readBytes(void* data, u32 count, i32& status);
   void writeValue(const nKVVUX100::tTypedValue& value, i32& status) override;
-  tNString readString(i32& status) override;      // not supported
-  tWString readWideString(i32& status) override;  // not supported
-  u8 readU8(i32& status) override;
-  i8 readI8(i32& status) override;
-  u16 readU16(i32& status) override;
-  i16 readI16(i32& status) override;
-  u32 readU32(i32& status) override;
-  i32 readI32(i32& status) override;
-  u64 readU64(i32& status) override;
-  i64 readI64(i32& status) override;
-  f32 readF32(i32& status) override;
-  f64 readF64(i32& status) override;
+  template <class T>
+  T take(i32& status) {
+    T value{};
+    if constexpr (std::is_arithmetic_v<T>)
+      readBytes(&value, sizeof value, status);
+    else
+      mergeStatus(status, kStatusNotSupported);
+    return value;
+  }
 
  private:
   tVector<u8> storage;

@@ -54,7 +54,8 @@ struct tPhysicalChannelRecord {  // channels of one device, and the expert that 
 };
 
 // Names between commas and ranges, one by one: "Dev1/ai0:2, ai7" is Dev1/ai0, Dev1/ai1, Dev1/ai2, Dev1/ai7. Replaces the list.
-void expandChannelNames(const tWString& text, tVector<tCIWString>& names, nKVJOXT100::tStatus2& status);
+// Names of one device come without it: "port0/line1, ai7".
+void expandChannelNames(const tWString& text, bool haveDevices, tVector<tCIWString>& names, nKVJOXT100::tStatus2& status);
 
 class iPhysicalChannelSupplier : public virtual nKVVUX100::tObject {
  public:

@@ -96,6 +96,8 @@ TEST_F(tTerminalTest, ListsTheTerminalsOfADevice) {
   nHostTest::setStoredValue(nHostTest::getDeviceClass(0x7941), nKVZODCF100::kClassTopography, tWString());
   QueryTerminals2("", u"Dev1", dev.device, 0, 2, 2, names, status);
   EXPECT_EQ(takeCode(), kStatusNotFound);
+  QueryTerminals2("", u"Dev9", tGUID::createNew(0), 0, 2, 2, names, status);
+  EXPECT_EQ(takeCode(), -200220);
 }
 
 TEST(tDecompressor, ReadsWhatTheToolMade) {
@@ -117,6 +119,11 @@ TEST(tDecompressor, ReadsWhatTheToolMade) {
   EXPECT_EQ(topography, nullptr);
   EXPECT_EQ(buffer, nullptr);
 
+  {
+    const nHostTest::tFailAllocations failing;
+    compressTopography(inflated, status);
+    EXPECT_EQ(std::exchange(status, 0), kStatusNoMemory);
+  }
   names[0].terminalID = 4000;  // leaves a gap
   buildTopography(names, status);
   EXPECT_EQ(status, kStatusUnexpected);

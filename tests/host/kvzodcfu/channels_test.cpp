@@ -66,10 +66,10 @@ TEST_F(tChannelTest, ExpandsPortsAndRanges) {
   EXPECT_THAT(names, ElementsAre(u"Dev1/port0", u"Dev1/port0/line0", u"Dev1/port0/line1"));
 
   tVector<tPhysicalChannelRecord> components;
-  devices.getComponentList(dev.device, u"ai1:0, port0, line1", components, status);
+  devices.getComponentList(dev.device, u"port0, ai1:0, port0/line1, ai0", components, status);
   EXPECT_EQ(status, 0);
   ASSERT_EQ(components.size(), 1u);
-  EXPECT_THAT(components[0].channelNames, ElementsAre(u"ai1", u"ai0", u"port0/line0", u"port0/line1", u"port0/line1"));
+  EXPECT_THAT(components[0].channelNames, ElementsAre(u"port0/line0", u"port0/line1", u"ai1", u"ai0", u"port0/line1", u"ai0"));
   devices.getComponentList(dev.device, u"ai0:2", components, status);
   EXPECT_EQ(status, -200170);
   EXPECT_EQ(components.size(), 1u);

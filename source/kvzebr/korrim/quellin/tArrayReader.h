@@ -1,26 +1,21 @@
 #pragma once
-#include "kvvux/streams.h"
+#include "kvvux/typedStreams.h"
 #include "names.h"
 #include <algorithm>
 #include <bit>
 
 namespace nKVHARLEK_1_0 {
 // Numbers most significant byte first; a text is its u32 count, then its units. What is missing at the end reads as 0, with warning 88800.
-class tArrayReader : public nKVVUX100::iDataReader {
+class tArrayReader : public nKVVUX100::tValueReader<tArrayReader, nKVVUX100::iDataReader> {
  public:
   explicit tArrayReader(std::span<const u8> bytes) : bytes(bytes) {}  // not copied
-  tNString readString(i32& status) override { return readText<tNString>(status); }
-  tWString readWideString(i32& status) override { return readText<tWString>(status); }
-  u8 readU8(i32& status) override { return readNumber<u8>(status); }
-  i8 readI8(i32& status) override { return readNumber<i8>(status); }
-  u16 readU16(i32& status) override { return readNumber<u16>(status); }
-  i16 readI16(i32& status) override { return readNumber<i16>(status); }
-  u32 readU32(i32& status) override { return readNumber<u32>(status); }
-  i32 readI32(i32& status) override { return readNumber<i32>(status); }
-  u64 readU64(i32& status) override { return readNumber<u64>(status); }
-  i64 readI64(i32& status) override { return readNumber<i64>(status); }
-  f32 readF32(i32& status) override { return readNumber<f32>(status); }
-  f64 readF64(i32& status) override { return readNumber<f64>(status); }
+  template <class T>
+  T take(i32& status) {
+    if constexpr (std::is_arithmetic_v<T>)
+      return readNumber<T>(status);
+    else
+      return readText<T>(status);
+  }
 
  private:
   template <class T>
