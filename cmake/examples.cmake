@@ -16,6 +16,6 @@ foreach(source ${examples} ${PROJECT_BINARY_DIR}/readme.cpp)
 endforeach()
 
 # The tour's other ways: each product, a simulated device, and an option that it doesn't know
-add_test(NAME tour_options COMMAND sh -ec "for option in --simulated --product=OV-P4420 --product=OV-P4450 --help; do $<TARGET_FILE:tour> $option; done")
+add_test(NAME tour_options COMMAND sh -ec "for option in --simulated --product=OV-P4420 --product=OV-P4450 --classes --help; do $<TARGET_FILE:tour> $option; done")
 add_test(NAME tour_wrongOption COMMAND sh -c "$<TARGET_FILE:tour> --unknown; test $? = 2")
 set_tests_properties(tour_options tour_wrongOption PROPERTIES LABELS examples TIMEOUT 300)

@@ -1,14 +1,20 @@
 // A tour of one device: what the library does with it from bring-up to shutdown, and what reaches the device meanwhile.
 #include "kernel/tSimulatedHardware.h"
+#include "kvgufu/package.h"
 #include "kvgufu/windows.h"
 #include "kvhuv/deviceAttributes.h"
 #include "kvhuv/moduleClients.h"
 #include "kvrvta/enumerations.h"
 #include "kvrvta/tAttributeID.h"
+#include "kvvux/hostTest.h"
 #include "kvyif/iEthernetBRXStateController.h"
+#include "version.h"
 
+#include <algorithm>
+#include <cctype>
 #include <cstdio>
 #include <ctime>
+#include <map>
 #include <span>
 #include <string>
 
@@ -30,16 +36,17 @@ const tProduct kProducts[] = {{"OV-P4410", 0x7945, "voltages and currents", 4, 4
                               {"OV-P4420", 0x7941, "temperatures, with thermocouples", 8, 3},
                               {"OV-P4450", 0x7943, "strain, force and pressure, with bridges", 4, 4}};
 constexpr char kHelp[] =
-    "./run [--product=NAME] [--simulated]\n\n"
+    "./run [--product=NAME] [--simulated]\n./run --classes\n\n"
     "Shows what the library does with one device, from bring-up to shutdown, and what reaches the device.\n"
     "You need no device: a stand-in answers.\n\n"
     "  --product=NAME  OV-P4410 (unless told otherwise), OV-P4420 or OV-P4450\n"
     "  --simulated     the device says that it is a simulated one, and is treated so\n"
+    "  --classes       no tour: the names by which a host creates the library's classes\n"
     "  --help          this text\n";
 
 struct tOptions {
   const tProduct* product = kProducts;
-  bool isSimulated = false, wantsHelp = false;
+  bool isSimulated = false, wantsClasses = false, wantsHelp = false;
   const char* wrong = nullptr;  // the first argument that means nothing
 };
 tOptions readOptions(std::span<char*> arguments) {
@@ -51,12 +58,31 @@ tOptions readOptions(std::span<char*> arguments) {
       options.product = product;
     else if (text == "--simulated")
       options.isSimulated = true;
+    else if (text == "--classes")
+      options.wantsClasses = true;
     else if (text == "--help")
       options.wantsHelp = true;
     else if (!options.wrong)
       options.wrong = argument;
   }
   return options;
+}
+
+std::map<std::string, std::vector<std::string>> listClasses() {  // by kind, the last word of the name: "Settings" of "tAI_ADCSettings"
+  std::map<std::string, std::vector<std::string>> kinds;
+  for (const tNString& name : getClassNames()) {
+    if (!name.starts_with("nKVOV") && !name.starts_with("nOrvel_") && !name.starts_with("nOvq_")) continue;  // the host's own
+    std::size_t start = name.size() - 1;
+    while (start > 0 && (!std::isupper(name[start]) || (std::isupper(name[start - 1]) && !std::islower(name[start + 1])))) --start;
+    kinds[name.c_str() + start].push_back(name.c_str());
+  }
+  return kinds;
+}
+void printClasses() {
+  for (const auto& [kind, names] : listClasses()) {
+    std::printf("\n%s\n", kind.c_str());
+    for (const std::string& name : names) std::printf("   %s\n", name.c_str());
+  }
 }
 
 // What reaches the device, in words
@@ -293,6 +319,17 @@ int main(int count, char** arguments) {
     return 0;
   }
   const tLoadedLibrary library(DllMain, "kvovru.dll");
+  i32 versionStatus = 0;
+  const tNString version = tJZVersion(nKVOVR100::getCurrentVersion(versionStatus)).toString();
+  if (!library.isLoaded()) {
+    std::fprintf(stderr, "The host can't load kvovru %s.\n", version.c_str());
+    return 1;
+  }
+  std::printf("The host has loaded kvovru %s.\n", version.c_str());
+  if (options.wantsClasses) {
+    printClasses();
+    return 0;
+  }
   std::printf("Your network has %s %s, \"Turbine\". It measures %s.\n", options.isSimulated ? "a simulated" : "an", options.product->name.c_str(),
               options.product->use);
   tStatus2 status;
