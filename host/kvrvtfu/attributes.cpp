@@ -83,4 +83,18 @@ void tAttributeBase::setStatusAndDescription(i32 code, tStatus2& status) const {
   items.addReportItem(nKVJOXT100::kUsageProperty, tPropertyIDReportable(id), own);
   status.setCode(code, kComponent, &items);
 }
+
+template class tAttribute<u32>;
+template class tAttribute<i32>;
+template class tAttribute<u64>;
+template class tAttribute<f64>;
+template class tAttribute<tCIWString>;
+template class tAttribute<tJZTimeAbsolute>;
+template class tAttribute<tVector<u32>>;
+template class tAttribute<tVector<i32>>;
+template class tAttribute<tVector<f64>>;
+template class tAttribute<tVector<tCIWString>>;
+template class tAttributeObservable<i32>;
+template class tAttributeObservable<f64>;
+template class tAttributeObservable<tCIWString>;
 }

@@ -237,4 +237,19 @@ auto findAttribute(iAttributeProvider& provider, nKVRVTA100::tAttributeKey<K> ke
   iAttribute* attribute = provider.getAttributePtr(key, status);
   return attribute ? castToAttribute<tValue>(attribute, status) : nullptr;
 }
+
+// Compiled once, in kvrvtfu.
+extern template class tAttribute<u32>;
+extern template class tAttribute<i32>;
+extern template class tAttribute<u64>;
+extern template class tAttribute<f64>;
+extern template class tAttribute<tCIWString>;
+extern template class tAttribute<tJZTimeAbsolute>;
+extern template class tAttribute<tVector<u32>>;
+extern template class tAttribute<tVector<i32>>;
+extern template class tAttribute<tVector<f64>>;
+extern template class tAttribute<tVector<tCIWString>>;
+extern template class tAttributeObservable<i32>;
+extern template class tAttributeObservable<f64>;
+extern template class tAttributeObservable<tCIWString>;
 }

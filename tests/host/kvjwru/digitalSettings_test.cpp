@@ -1,5 +1,5 @@
 #include "kvjwr/digitalSettings.h"
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 #include "kvvux/typedStreams.h"
 
 using nKVVUX100::tTypedStream, nKVVUX100::tTypedValue;

@@ -1,4 +1,4 @@
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 #include "kvvux/typedStreams.h"
 #include "kvwaj/hostTest.h"
 #include "kvyudk/dmaEndpointBufferSizes.h"

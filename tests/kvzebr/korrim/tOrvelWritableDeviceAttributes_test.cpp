@@ -1,5 +1,5 @@
 #include "tOrvelWritableDeviceAttributes.h"
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 #include "tTestWorld.h"
 
 using namespace nKVOVR100;
