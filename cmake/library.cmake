@@ -25,24 +25,17 @@ kv_subsystem(calibration
 kv_subsystem(drivers FOLDERS source/kvzebr/korrim source/kvzebr/korrim/quellin source/kvzebr/korrim/teds source/kvzebr/orvel NEEDS calibration)
 kv_subsystem(entry_points FOLDERS source/kvzebr/korrim/sbrxk source/kvzebr/korrim/ai source/kvzebr/eeprom NEEDS drivers)
 kv_subsystem(fft FOLDERS fft NEEDS foundation)
-if(TARGET fft)
-  get_target_property(kind fft TYPE)
-  if(NOT kind STREQUAL INTERFACE_LIBRARY)
-    target_compile_options(fft PRIVATE -ffp-contract=off)  # results hold to the last bit
-    target_compile_options(fft PRIVATE --param=max-completely-peel-times=100 --param=max-completely-peeled-insns=100000)  # loops over a radix
-    set_source_files_properties(fft/quadPasses.cpp PROPERTIES COMPILE_OPTIONS -mavx2)  # only used where the processor has it
-  endif()
-endif()
+target_compile_options(fft PRIVATE -ffp-contract=off)  # results hold to the last bit
+target_compile_options(fft PRIVATE --param=max-completely-peel-times=100 --param=max-completely-peeled-insns=100000)  # loops over a radix
+set_source_files_properties(fft/quadPasses.cpp PROPERTIES COMPILE_OPTIONS -mavx2)  # only used where the processor has it
 
 # kvovru exports its functions only; kvovru_open, for tests, shows everything.
 get_property(subsystems GLOBAL PROPERTY kv_subsystems)
-if(subsystems)
-  set(objects ${subsystems})
-  list(TRANSFORM objects REPLACE "(.+)" "$<TARGET_OBJECTS:\\1>")
-  foreach(library kvovru kvovru_open)
-    add_library(${library} SHARED ${objects})
-    target_link_libraries(${library} PUBLIC host)
-  endforeach()
-  target_link_options(kvovru PRIVATE -Wl,--version-script=${PROJECT_SOURCE_DIR}/cmake/exports.map)
-  set_property(TARGET kvovru APPEND PROPERTY LINK_DEPENDS ${PROJECT_SOURCE_DIR}/cmake/exports.map)
-endif()
+set(objects ${subsystems})
+list(TRANSFORM objects REPLACE "(.+)" "$<TARGET_OBJECTS:\\1>")
+foreach(library kvovru kvovru_open)
+  add_library(${library} SHARED ${objects})
+  target_link_libraries(${library} PUBLIC host)
+endforeach()
+target_link_options(kvovru PRIVATE -Wl,--version-script=${PROJECT_SOURCE_DIR}/cmake/exports.map)
+set_property(TARGET kvovru APPEND PROPERTY LINK_DEPENDS ${PROJECT_SOURCE_DIR}/cmake/exports.map)
