@@ -491,6 +491,7 @@ void tHostTask::getDeviceExperts(tVector<nKVVIQ200::iDeviceExpertAccessor*>& exp
   experts.checkAllocation(status);
 }
 void tHostTask::getTimingExperts(tVector<iTimingExpert*>& experts, tStatus2& status) {
+  if (status.isFatal()) return;
   for (const tTaskDevice& device : devices)
     if (!device.parent) experts.push_back(objectCast<iTimingExpert>(device.expert->queryExpertInterface(classOf<iTimingExpert>(), status), status));
   experts.checkAllocation(status);

@@ -24,6 +24,8 @@ TEST(libraryEntry, logsEachStepOfLoadAndUnload) {
     EXPECT_EQ(DllMain(nullptr, 77, nullptr), 1);
   }
   EXPECT_EQ(getSteps(), (tVector<i32>{3, 1}));
+  EXPECT_EQ(DllMain(nullptr, 0, nullptr), 1);  // unloaded again: only a load forgets what has begun
+  EXPECT_EQ(getSteps(), (tVector<i32>{3, 1}));
 }
 
 static i32 failingReason = 0;
