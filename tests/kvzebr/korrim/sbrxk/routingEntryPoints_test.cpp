@@ -164,8 +164,9 @@ TEST_F(routingEntryPoints, serveManyThreads) {
       EXPECT_EQ(own.code, 0);
 
       tStatusRecord theirs;
-      addRoute(shared, source, u"/Dev1/PFI9", 0, &route, &theirs);
-      commit(shared, &theirs);
+      const u32 common = shared;
+      addRoute(common, source, u"/Dev1/PFI9", 0, &route, &theirs);
+      commit(common, &theirs);
       EXPECT_THAT(theirs.code, testing::AnyOf(0, -224626, -229852));
       if (++rounds % 16 == 0) {
         const u32 old = shared.exchange(createRoutingSession(nullptr));
