@@ -18,8 +18,10 @@ void syncClose(iSyncObject* object);  // null allowed
 class tAutoMutex {  // scoped lock
  public:
   tAutoMutex(iSyncObject* wanted, i32& status) {
-    if (!wanted) mergeStatus(status, kStatusNullReference);
-    if (status >= 0) wanted->acquire(kAllOnes, status);
+    if (!wanted)
+      mergeStatus(status, kStatusNullReference);
+    else if (status >= 0)
+      wanted->acquire(kAllOnes, status);
     if (status >= 0) object = wanted;
   }
   ~tAutoMutex() {
