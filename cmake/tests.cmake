@@ -31,6 +31,7 @@ target_include_directories(world_test PRIVATE $<TARGET_PROPERTY:entry_points,INT
 
 file(GLOB files CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/*_test.cpp)
 kv_test(library NEEDS kvovru_open kernel FILES ${files})  # as a whole
+target_link_options(library_test PRIVATE LINKER:--no-as-needed)  # its classes are found by name, no symbol asks for it
 
 get_property(tested GLOBAL PROPERTY kv_tested)
 foreach(subsystem ${tested})

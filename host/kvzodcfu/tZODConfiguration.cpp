@@ -2,7 +2,6 @@
 #include "storageObjects.h"
 
 namespace nKVZODCF100 {
-using nKVJOXT100::tLocalStatus;
 using nKVJOXT100::tStatus2;
 using nKVVUX100::tGUID;
 

@@ -21,7 +21,6 @@ class tConsoleTraceDestination : public iTraceDestination {
 class tTrace {  // the process's, over the console destination
  public:
   static tTrace& getInstance();
-  iTraceDestination& getDestination() { return destination; }
   void write(const char* text);  // from any thread
 
  private:

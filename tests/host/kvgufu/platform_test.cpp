@@ -150,6 +150,7 @@ i32 refuse(tModule module, u32 reason, void*) {
   return 0;
 }
 TEST(loader, detachesALibraryThatRefusesToLoad) {
+  reasons.clear();
   { EXPECT_FALSE(tLoadedLibrary(&refuse, "refused.dll").isLoaded()); }
   EXPECT_THAT(reasons, testing::ElementsAre(1, 0));
 }
