@@ -1,11 +1,26 @@
 # Sources are found by their place: a new file in a folder needs no change here.
 
+# kv_share_headers(target owner): the standard headers that the owner's sources read first, once for all targets.
+# Compiler caches are faster without; where options differ, the headers are read as usual.
+set(CMAKE_PCH_WARN_INVALID OFF)
+function(kv_share_headers target owner)
+  if(CMAKE_CXX_COMPILER_LAUNCHER)
+    return()
+  elseif(target STREQUAL owner)
+    target_precompile_headers(${target} PRIVATE <algorithm> <functional> <map> <memory> <mutex> <string> <variant> ${ARGN})
+    set_target_properties(${target} PROPERTIES DEFINE_SYMBOL "")  # or others couldn't take them
+  else()
+    target_precompile_headers(${target} REUSE_FROM ${owner})
+  endif()
+endfunction()
+
 # kv_host(name needs...): one library of the stand-in host, host/<name>/*.cpp.
 function(kv_host name)
   file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/host/${name}/*.cpp)
   list(FILTER sources EXCLUDE REGEX "/globalNew\\.cpp$")
   if(sources)
     add_library(${name} SHARED ${sources})
+    kv_share_headers(${name} kvgufu)
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/includes)
     target_link_libraries(${name} PUBLIC ${ARGN})
   else()  # declarations only
@@ -43,6 +58,7 @@ function(kv_subsystem name)
   if(source_files)
     set(scope PUBLIC)
     add_library(${name} OBJECT ${source_files})
+    kv_share_headers(${name} kvgufu)
     set_property(GLOBAL APPEND PROPERTY kv_subsystems ${name})
   else()
     add_library(${name} INTERFACE)
