@@ -14,14 +14,25 @@ kv_subsystem(settings FOLDERS source/kvzebr/settings NEEDS products)
 kv_subsystem(defaults FOLDERS codegen/kvovr/kvzebx/initializerFor NEEDS products)
 kv_subsystem(framework FOLDERS source/kvzebx/framework NEEDS settings defaults)
 kv_subsystem(runtime FOLDERS source/kvzebr/runtime NEEDS settings defaults)
+kv_subsystem(synchronization FOLDERS source/kvzebx/korrim/sync source/kvzebr/korrim/brxk NEEDS framework runtime)
 kv_subsystem(calibration_storage
-  FOLDERS source/kvzebp/tavORA source/kvzebr/tavORA source/kvzebr/tavORA/cal source/kvzebr/tavORA/cal/managers source/kvzebx/tavORA
+  FOLDERS source/kvzebp/tavORA source/kvzebr/tavORA source/kvzebr/tavORA/cal source/kvzebr/tavORA/cal/managers
+          source/kvzebx/tavORA source/kvzebx/tavORA/ao
   FILES ${storage_managers} source/kvzebr/korrim/cal/tBRXCartridgeCalKOJLoader.cpp
   NEEDS framework runtime)
+kv_subsystem(triggering FOLDERS source/kvzebx/korrim/trigger NEEDS synchronization calibration_storage)
 kv_subsystem(calibration
   FOLDERS source/kvzebr/cal source/kvzebr/korrim/cal source/kvzebr/aoRefactor source/kvwezpr ${managers}
   WITHOUT "EEPROM|tBRXCartridgeCalKOJLoader"
   NEEDS calibration_storage)
+kv_subsystem(watchdog FOLDERS source/kvzebx/korrim/watchdog source/kvzebr/korrim/watchdog NEEDS calibration_storage)
+kv_subsystem(transfer FOLDERS source/kvzebx/korrim/input NEEDS triggering watchdog)
+kv_subsystem(channel_options FOLDERS source/kvzebx/ai source/kvzebx/Accessories source/kvzebx/korrim NEEDS transfer)
+kv_subsystem(module_analog_input FOLDERS source/kvzebx/korrim/ai/module NEEDS channel_options)
+kv_subsystem(chassis_analog_input FOLDERS source/kvzebx/korrim/ai NEEDS module_analog_input)
+kv_subsystem(analog_output FOLDERS source/kvzebx/korrim/ao NEEDS module_analog_input)
+kv_subsystem(counters FOLDERS source/kvzebx/korrim/ctr source/kvzebx/qrt5/ctr source/kvzebx/qrt5/leq NEEDS module_analog_input)
+kv_subsystem(digital FOLDERS source/kvzebx/dio source/kvzebx/cdio source/kvzebx/qrt5/cdio source/kvzebx/korrim/dio NEEDS module_analog_input)
 kv_subsystem(drivers FOLDERS source/kvzebr/korrim source/kvzebr/korrim/quellin source/kvzebr/korrim/teds source/kvzebr/orvel NEEDS calibration)
 kv_subsystem(entry_points FOLDERS source/kvzebr/korrim/sbrxk source/kvzebr/korrim/ai source/kvzebr/eeprom NEEDS drivers)
 kv_subsystem(fft FOLDERS fft NEEDS foundation)
