@@ -6,6 +6,9 @@
 namespace nKVHARLEK_1_0 {
 struct tRouteEnds;
 }
+namespace nKVOVR100 {
+struct tAnalogComparatorRecord;
+}
 
 // By these faces experts know those that stand above them. Casts and queries find them; none can be created by name.
 namespace nKVOVX100 {
@@ -33,6 +36,7 @@ class iBRXCartridgeAITimingExpert : public virtual iTimingExpert {  // of module
   virtual void updateFromChannels(tStatus2& status) = 0;
   virtual void compile(tStatus2& status) = 0;
   virtual u32 getSlotIndex() const = 0;  // from 0
+  virtual const tGUID& getDevice() const = 0;
 };
 class iTimingExpertWithQueryInterface : public virtual iTimingExpert {
  public:
@@ -56,6 +60,7 @@ class iBRXChassisInputDeviceExpert : public virtual nKVVIQ200::iDeviceExpert {
 };
 
 // Channel experts.
+class iCalibrationDataRetriever;
 struct tChannelScaling {
   const tScaledDecimalRange* range = nullptr;  // the module's, as selected for the channel
   nKVVIQ200::iChannelExpertScaler* scaler = nullptr;
@@ -67,6 +72,7 @@ class iBRXAIChannelQueries : public virtual iChannelExpert {  // a module's anal
   virtual bool lacksFirstChannelCapability() const = 0;
   virtual tChannelScaling getScaling(tStatus2& status) = 0;
   virtual u32 getMultiplexerSelect(tStatus2& status) = 0;
+  virtual iCalibrationDataRetriever* getCalibrationDataRetriever() const = 0;  // its module's; null: none
 };
 class iModuleChannels {
  public:
@@ -93,6 +99,36 @@ class iBRXChassisTriggerSubExpert {  // one way to make a trigger of a chassis; 
   virtual void compile(tRouteEnds& route, tStatus2& status) = 0;  // fills in where the signal comes from
   virtual void release(tStatus2&) {}
   virtual void addControlOperations(u32 /*code*/, tControlOperationAdder&, tStatus2&) const {}  // 1, 4100, 2, 4101, 4
+};
+
+// The comparator of a module. The module's timing expert owns and drives it, and gives it to whoever queries for this interface.
+struct tAnalogTriggerRegistration;
+struct tAnalogMultiEdgeRegistration;
+class iBRXCartridgeAnalogTriggerSubExpert : public virtual tObject {
+ public:
+  // For the module's timing expert, in this order.
+  virtual void setCartridgePrimitiveIDs(u32 miscID, u32 processorID, u32 busID, tStatus2& status) = 0;
+  virtual void setFiniteAcquisition(bool isFinite, tStatus2& status) = 0;
+  virtual void compile(tStatus2& status) = 0;  // while the task is analyzed: checks the triggers, turns them into codes
+  virtual void commit(tStatus2& status) = 0;   // hands the settings of a shared comparator to the task, or withdraws them
+  virtual void uncommit(tStatus2& status) = 0;
+  virtual void addComparatorRecords(tVector<nKVOVR100::tAnalogComparatorRecord>& records, tStatus2& status) = 0;  // empties the list first
+  virtual void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const = 0;         // 1, 4100, 4
+
+  // For the chassis. A source that is elsewhere is no error; one that is here and can't be used is.
+  virtual bool isTriggerSourceOnCartridge(const tAttribute<tCIWString>& source, tStatus2& status) = 0;
+  virtual void getValidTriggerSources(u32 sourceAttributeID, tVector<tCIWString>& sources, tStatus2& status) = 0;  // empties the list first
+  // A registration replaces the one before with the same key. Its attributes must live until it is taken back or the module goes.
+  virtual void registerAnalogEdgeTrigger(const tAnalogTriggerRegistration& trigger, tStatus2& status) = 0;
+  virtual void registerAnalogMultiEdgeTrigger(const tAnalogMultiEdgeRegistration& trigger, tStatus2& status) = 0;
+  virtual void registerAnalogLevelTrigger(const tAnalogTriggerRegistration& trigger, tStatus2& status) = 0;
+  virtual void registerAnalogWindowTrigger(const tAnalogTriggerRegistration& trigger, tStatus2& status) = 0;
+  virtual void unregisterTrigger(const iBRXChassisTriggerSubExpert* key, tStatus2& status) = 0;
+  virtual bool isComparatorOutputInverted(tStatus2& status) const = 0;  // after `compile` found a trigger; else -50150
+  virtual const tCIWString& getComparisonEventTerminal() const = 0;     // its full name
+  virtual bool hasChannelComparators() const = 0;                       // one for each channel, in place of a shared one
+  virtual u32 getSignalModifiers() const = 0;                           // for the route from such comparators
+  virtual u32 getAnalogTriggerKindCode() const = 0;
 };
 
 // Made by the name that the product gives, for the runtime half.
