@@ -51,7 +51,7 @@ constexpr tClassGroup kGroups[] = {
     {"nKVOVR100::", kAbstract, false, R"(
       tBaseBRXCartridgeCalibrator tBaseZEBCalibrationManager tDefaultConstantBRXCartridgeCalibrationManager iMCalBoardCalibrator)"},
     {"nKVOVX100::", kAbstract, true, "tBaseTVRCalibrationDataRetriever iCalibrationDataRetriever iHardwareCalibrationDataRetriever"},
-    {"nKVOVX100::", kAbstract, false, "iAICalibrationDataRetriever"},
+    {"nKVOVX100::", kAbstract, true, "iAICalibrationDataRetriever"},
     {"nKVOVX100::", kConcrete, false, R"(
       tDummyAICalibrationDataRetriever tBaseTVR_AICalibrationDataRetriever tTVR_AIAnalogRangeHardwareCalibrationDataRetriever
       tTVR_AIHardwareCalibrationDataRetriever tTVR_MCalCalibrationDataRetriever tBaseTVR_AO_DSACalibrationDataRetriever

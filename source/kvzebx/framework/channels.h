@@ -1,5 +1,6 @@
 #pragma once
 #include "errorCodes.h"
+#include "expertInterfaces.h"
 #include "tError.h"
 #include <algorithm>
 #include <memory>
@@ -27,6 +28,11 @@ class tShared {  // a value that all channels of a scan have in common
 template <class T>
 class tChannelList {  // owns channel experts in scan order
  public:
+  tChannelList() = default;
+  tChannelList(const tChannelList&) = delete;
+  tChannelList& operator=(const tChannelList&) = delete;
+  ~tChannelList() { clear(); }
+
   T* add(std::unique_ptr<T> channel, const tCIWString& name, tStatus2& status) {  // null: an error, and the channel is gone
     if (status.isFatal()) return nullptr;
     const std::size_t count = channels.size();
@@ -46,11 +52,10 @@ class tChannelList {  // owns channel experts in scan order
     return place < channels.size() ? channels[place].get() : nullptr;
   }
   void remove(const tCIWString& name) {
-    const std::size_t place = placeOf(name);
-    if (place == channels.size()) return;
-    const std::unique_ptr<T> leaving = std::move(channels[place]);  // goes last: its destructor may come back here
-    names.erase(names.begin() + place);
-    channels.erase(channels.begin() + place);
+    if (const std::size_t place = placeOf(name); place < channels.size()) removeAt(place);
+  }
+  void clear() {
+    while (!channels.empty()) removeAt(channels.size() - 1);
   }
   std::span<const std::unique_ptr<T>> getAll() const { return {channels.data(), channels.size()}; }
   template <class tKey>
@@ -64,8 +69,23 @@ class tChannelList {  // owns channel experts in scan order
 
  private:
   std::size_t placeOf(const tCIWString& name) const { return std::find(names.begin(), names.end(), name) - names.begin(); }
+  void removeAt(std::size_t place) {
+    const std::unique_ptr<T> leaving = std::move(channels[place]);  // goes last: its destructor may come back here
+    names.erase(names.begin() + place);
+    channels.erase(channels.begin() + place);
+  }
 
   tVector<tCIWString> names;
   tVector<std::unique_ptr<T>> channels;
+};
+
+template <class T>
+class tModuleChannelList : public tChannelList<T>, public nKVOVX100::iModuleChannels {  // a module's analog inputs, as its comparator sees them
+ public:
+  tVector<nKVOVX100::iBRXAIChannelQueries*> getChannels() const override {  // the caller checks the allocation
+    tVector<nKVOVX100::iBRXAIChannelQueries*> all;
+    for (const auto& channel : this->getAll()) all.push_back(channel.get());
+    return all;
+  }
 };
 }

@@ -58,6 +58,11 @@ class iBRXChassisInputDeviceExpert : public virtual nKVVIQ200::iDeviceExpert {
  public:
   virtual u32 getChannelSlotMask(tStatus2& status) = 0;  // bit 0: slot 1
 };
+class iBRXSlowAIDeviceProxy : public virtual tObject {  // of a module with analog inputs, for its chassis, which decides at each compile
+ public:
+  virtual bool isSlowDevice() const = 0;
+  virtual void setSlowDeviceMode(bool isSlow, tStatus2& status) = 0;  // slow: it repeats its samples until it has new ones
+};
 
 // Channel experts.
 class iCalibrationDataRetriever;
@@ -74,6 +79,11 @@ class iBRXAIChannelQueries : public virtual iChannelExpert {  // a module's anal
   virtual u32 getMultiplexerSelect(tStatus2& status) = 0;
   virtual iCalibrationDataRetriever* getCalibrationDataRetriever() const = 0;  // its module's; null: none
 };
+class tAITerminalSubExpert;
+class iAITerminalSubExpertProvider : public virtual tObject {  // the same channel, for those who need to know its inputs
+ public:
+  virtual tAITerminalSubExpert& getTerminalSubExpert() = 0;
+};
 class iModuleChannels {
  public:
   virtual ~iModuleChannels() = default;
@@ -86,6 +96,10 @@ class iCalibrationDataRetriever : public virtual tObject {
   virtual void initialize(const IkojObjectEZPtr& module, const tProductDescriptor* product, tStatus2& status) = 0;
   virtual void loadCalibrationData(tStatus2& status) = 0;
   virtual void getScalingCoefficients(tVector<f64>& coefficients, iChannelExpert& channel, tStatus2& status) = 0;  // appended, lowest power first
+};
+class iAICalibrationDataRetriever : public virtual iCalibrationDataRetriever {
+ public:
+  virtual void getRangeCoefficients(tVector<f64>& coefficients, tStatus2& status) = 0;  // appended
 };
 class iHardwareCalibrationDataRetriever : public virtual iCalibrationDataRetriever {
  public:
