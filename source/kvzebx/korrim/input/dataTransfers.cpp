@@ -1,0 +1,36 @@
+#include "dataTransfers.h"
+#include "kvyif/networkChassis.h"
+#include "numbers.h"
+
+namespace nKVHARLEK_1_0 {
+using namespace nKVPUQDR100;
+
+void setWaitMode(nKVPUQDX100::iDMADataTransferExpert& dma, i32 waitMode, f64 seconds, tStatus2& status) {
+  enum tDMAWaitMode : u32 { kYield = 2, kSleep = 3, kPoll = 4 };
+  if (waitMode == kWaitByPolling) dma.set(kDMAWaitMode, kPoll, status);
+  if (waitMode == kWaitByYielding) dma.set(kDMAWaitMode, kYield, status);
+  if (waitMode != kWaitWithTime) return;
+  dma.set(kDMAWaitMode, kSleep, status);
+  dma.set(kDMAWaitTime, truncateTo<u32>(seconds * 1000), status);
+}
+
+void setNetworkEndpoint(nKVPUQDX100::iDMADataTransferExpert& dma, const tDeviceIdentity& chassis, const tWString& hostName, tNetworkTransfer kind,
+                        tStatus2& status) {
+  using nKVYIF100::tChassisIPAddressRetriever;
+  hostName.checkAllocation(status);
+  if (status.isFatal()) return;
+  dma.set(kDMANetworkAddress, tChassisIPAddressRetriever::getChassisIPAddress(hostName, chassis.device, status, 1), status);
+  dma.set(kDMANetworkPort, tChassisIPAddressRetriever::getChassisTCPPort(status), status);
+  dma.set(kDMATransferType, kind, status);
+  dma.set(kDMANetworkOption1, 2, status);
+  dma.set(kDMANetworkOption2, 1, status);
+}
+
+void addControlOperations(nKVVIQ200::iControlProviderExpert* provider, u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  if (!provider || status.isFatal()) return;
+  if (code == nKVWAJ100::kControlCommit) provider->addCommitControlOperations(adder, status);
+  if (code == nKVWAJ100::kControlStart) provider->addStartControlOperations(adder, status);
+  if (code == nKVWAJ100::kControlStop) provider->addStopControlOperations(adder, status);
+  if (code == nKVWAJ100::kControlUncommit) provider->addUncommitControlOperations(adder, status);
+}
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include "kvpuqdx/dmaExperts.h"
+#include "tDeviceIdentity.h"
+
+// What all transfers of samples have in common, in either direction.
+namespace nKVOVX100 {
+// One way for a task's samples to travel: by DMA, polled, in bulk or at once. A chassis's device expert owns some, chooses one at each
+// compile, and from then on passes the host's questions for terminals and control operations on to that one.
+class iDataTransferSubExpert : public virtual nKVVIQ200::iControlProviderExpert, public virtual nKVQYEL200::iTerminalProviderExpert {
+ public:
+  virtual void compile(tStatus2& status) = 0;  // configures it, then hands its settings to the task
+  virtual void release(tStatus2& status) = 0;  // of those not chosen: takes the settings back
+};
+}
+
+namespace nKVHARLEK_1_0 {
+// Values of tWaitMode beside kWaitWithTime; the first is for transfers without a buffer.
+inline constexpr i32 kWaitForInterrupt = 12523, kWaitByPolling = 12524, kWaitByYielding = 12525;
+
+// How readers and writers wait for the stream; `seconds` counts with kWaitWithTime. A mode that DMA doesn't know changes nothing.
+void setWaitMode(nKVPUQDX100::iDMADataTransferExpert& dma, i32 waitMode, f64 seconds, tStatus2& status);
+
+enum tNetworkTransfer : u32 { kNetworkInput = 11, kNetworkOutput = 12 };
+// Tells the stream where on the network its chassis is. `hostName`: the task's, "" for this host.
+void setNetworkEndpoint(nKVPUQDX100::iDMADataTransferExpert& dma, const tDeviceIdentity& chassis, const tWString& hostName, tNetworkTransfer kind,
+                        tStatus2& status);
+
+// One of a provider's four lists, by kControlCommit, kControlStart, kControlStop or kControlUncommit. Null, or another code: nothing.
+void addControlOperations(nKVVIQ200::iControlProviderExpert* provider, u32 code, tControlOperationAdder& adder, tStatus2& status);
+}
