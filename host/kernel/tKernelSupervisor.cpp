@@ -43,9 +43,12 @@ tKernelSupervisor::~tKernelSupervisor() {
 void tKernelSupervisor::updateSettings(const iPrimitiveSettings& newSettings, tStatus2& status) {
   nKVVUX100::tTypedStream stream;
   newSettings.writeExternal(stream, status);
-  const tWireForm* form = findWireForm(newSettings.getClass(status).getName());
+  const tNString settingsClass = newSettings.getClass(status).getName();
+  checkAllocations(status, className, settingsClass);
+  const tWireForm* form = findWireForm(settingsClass);
   tWireFields newFields;
   if (form && !status.isFatal() && !matchWireForm(form->form, stream.getValues(), &newFields)) status.setCode(kStatusUnexpected, kComponent);
+  if (newFields.isIncomplete) status.setCode(kStatusNoMemory, kComponent);
   std::shared_ptr<const iPrimitiveSettings> copy(nKVVUX100::objectCast<const iPrimitiveSettings>(newSettings.clone(status), status));
   if (status.isFatal()) return;
 

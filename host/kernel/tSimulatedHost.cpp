@@ -150,6 +150,7 @@ void tSimulatedHost::detect(u32 operationCode, const void* request, u32 length, 
     tVector<tGUID> found;
     const std::lock_guard lock(tObjectTable::getInstance().getLock());
     tObjectTable::getInstance().getChildren(device, found);
+    found.checkAllocation(status);
     for (const tGUID& module : found)
       if (numberOf(module, kSlotNumber) > 0 && findPresence(module).productNumber > 0) setStoredValue(module, kPropertyPresent, i64{1});
   }

@@ -75,13 +75,18 @@ class tFormMatcher {
     nKVVUX100::tTypedStream stream(
         tVector<tTypedValue>(values.begin() + static_cast<std::ptrdiff_t>(start), values.begin() + static_cast<std::ptrdiff_t>(position)));
     nKVWAJ100::tGeneralIdentifier identifier;
-    i32 own = 0;  // the values have just been matched
+    i32 own = 0;  // the values have just been matched: only memory can fail
     identifier.readExternal(stream, own);
-    fields->identifiers.push_back(identifier);
+    fields->identifiers.push_back(std::move(identifier));
+    fields->isIncomplete |= own < 0 || fields->identifiers.allocationFailed();
   }
   template <class T>
   void keepMarked(std::string_view mark, const T& value) {
-    if constexpr (std::is_integral_v<T>) fields->marked[std::string(mark)].push_back(static_cast<u64>(value));
+    if constexpr (std::is_integral_v<T>) {
+      tVector<u64>& kept = fields->marked[std::string(mark)];
+      kept.push_back(static_cast<u64>(value));
+      fields->isIncomplete |= kept.allocationFailed();
+    }
   }
 
   const tVector<tTypedValue>& values;

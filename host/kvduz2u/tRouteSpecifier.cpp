@@ -29,8 +29,13 @@ tRoutes& getRoutes() {
 }
 
 tCIWString qualify(const tCIWString& terminal, const tGUID& device, tStatus2& status) {
-  if (terminal == u"Software") return terminal;  // no device has it
+  terminal.checkAllocation(status);
   tCIWString qualified;
+  if (terminal == u"Software") {  // no device has it
+    qualified = terminal;
+    qualified.checkAllocation(status);
+    return qualified;
+  }
   iTerminalUtilities* terminals = tTerminalUtilitiesFactory::createTerminalUtilities(status);
   if (terminals) terminals->expandTerminalName(terminal, device, qualified, status);
   tTerminalUtilitiesFactory::destroyTerminalUtilities(terminals, status);
@@ -47,14 +52,16 @@ void nameAttribute(i32 attributeID, tStatus2& status) {
 }
 }
 
+static void checkRoute(const tRoute& route, i32& status) {
+  route.source.checkAllocation(status);
+  route.destinations.checkAllocation(status);
+  route.passthroughTerminalGroupName.checkAllocation(status);
+  route.preferredTriggerGroupName.checkAllocation(status);
+}
+
 class tRouteSettings : public nKVWAJ100::tPrimitiveSettings {
  public:
-  void checkAllocation(i32& status) const {
-    route.source.checkAllocation(status);
-    route.destinations.checkAllocation(status);
-    route.passthroughTerminalGroupName.checkAllocation(status);
-    route.preferredTriggerGroupName.checkAllocation(status);
-  }
+  void checkAllocation(i32& status) const { checkRoute(route, status); }
   nKVVUX100::iCloneable* clone(i32& status) const override { return cloneObject(*this, status); }
   void writeExternal(nKVVUX100::iObjectWriter& writer, i32& status) const override {
     checkAllocation(status);
@@ -70,15 +77,17 @@ class tRouteSettings : public nKVWAJ100::tPrimitiveSettings {
   }
   void readExternal(nKVVUX100::iObjectReader& reader, i32& status) override {
     route.defaultDevice.readExternal(reader, status);
-    route.source = reader.readWideString(status);
+    nKVVUX100::readInto(route.source, reader.readWideString(status), status);
     nKVVUX100::readList(
         reader, route.destinations, [&](i32& own) { return tCIWString(reader.readWideString(own)); }, status);
-    for (tNString* name : {&route.passthroughTerminalGroupName, &route.preferredTriggerGroupName}) *name = reader.readString(status);
+    for (tNString* name : {&route.passthroughTerminalGroupName, &route.preferredTriggerGroupName})
+      nKVVUX100::readInto(*name, reader.readString(status), status);
     for (u32* flags : {&route.signalModifiers, &route.bounceOffPreferredTriggerGroup, &route.errorOnIdenticalTerminals})
-      *flags = reader.readU32(status);
-    for (i32* attribute : {&route.polarityAttribute, &route.sourceAttribute, &route.destinationAttribute}) *attribute = reader.readI32(status);
+      nKVVUX100::readInto(*flags, reader.readU32(status), status);
+    for (i32* attribute : {&route.polarityAttribute, &route.sourceAttribute, &route.destinationAttribute})
+      nKVVUX100::readInto(*attribute, reader.readI32(status), status);
     tPrimitiveSettings::readExternal(reader, status);
-    route.runtimePrimitiveID = getRuntimePrimitiveID(status);
+    nKVVUX100::readInto(route.runtimePrimitiveID, getRuntimePrimitiveID(status), status);
     checkAllocation(status);
   }
 
@@ -91,6 +100,7 @@ class tRouteSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // makes and 
   void initialize(const nKVWAJ100::iPrimitiveSettings& settings, nKVVUX100::tObject*, tStatus2& status) override { updateSettings(settings, status); }
   void updateSettings(const nKVWAJ100::iPrimitiveSettings& settings, tStatus2& status) override {
     if (const auto* own = nKVVUX100::objectCast<const tRouteSettings>(&settings, status)) route = own->route;
+    checkRoute(route, status);
   }
   void control(u32 code, nKVWAJ100::tFixedSizeControlParameterBlock*, nKVWAJ100::tFixedSizeControlParameterBlock*, tStatus2& status) override {
     if (status.isFatal()) return;
@@ -100,8 +110,10 @@ class tRouteSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // makes and 
     }
     disconnectRoute();
     if (code == nKVWAJ100::kControlUncommit) return;
+    tRoute made = route;
+    checkRoute(made, status);
     const std::lock_guard guard(getRoutes().lock);
-    tryAllocating(status, [&] { getRoutes().connections.push_back({this, route}); });
+    tryAllocating(status, [&] { getRoutes().connections.push_back({this, std::move(made)}); });
   }
 
  private:
@@ -157,6 +169,7 @@ void tRouteSpecifier::compile(tStatus2& status) {
   if (status.isFatal()) return;
   tRouteSettings settings;
   settings.route = route;
+  settings.checkAllocation(status);
   settings.route.destinations.clear();
   settings.setRuntimePrimitiveID(route.runtimePrimitiveID, status);
 
@@ -168,6 +181,7 @@ void tRouteSpecifier::compile(tStatus2& status) {
     if (!qualified.empty()) settings.route.destinations.push_back(qualified);
     if (route.errorOnIdenticalTerminals && qualified == settings.route.source) status.setCode(kStatusUnexpected, kComponent);
   }
+  settings.route.destinations.checkAllocation(status);
   if (settings.route.destinations.empty()) status.setCode(kStatusMissing, kComponent);
   nameAttribute(route.destinationAttribute, status);
   settings.checkAllocation(status);

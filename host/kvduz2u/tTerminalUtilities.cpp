@@ -19,7 +19,8 @@ constexpr u32 kFirstOtherLineKey = 0x10000;  // below: numbers of PFI lines
 template <class T>
 void give(const std::type_identity_t<T>& value, T& result, tStatus2& status) {  // outputs change only on success
   value.checkAllocation(status);
-  if (!status.isFatal()) result = value;
+  if (status.isFatal()) return;
+  result = value;
   result.checkAllocation(status);
 }
 
@@ -27,9 +28,11 @@ class tTerminalUtilities : public iTerminalUtilities {
  public:
   void qualifyTerminal(const tGUID& device, const tNString& localName, tCIWString& qualified, tStatus2& status) override {
     const tCIWString deviceName = devices.getDeviceIdentifier(device, status);
+    localName.checkAllocation(status);
     give(localName.empty() ? tCIWString() : u"/" + deviceName + u"/" + toWide(localName), qualified, status);
   }
   void expandTerminalName(const tCIWString& terminal, const tGUID& device, tCIWString& expanded, tStatus2& status) override {
+    terminal.checkAllocation(status);
     if (!terminal.empty() && !terminal.starts_with(u"/")) return qualifyTerminal(device, toNarrow(terminal), expanded, status);
     tGUID owner;
     tNString localName;
@@ -37,16 +40,20 @@ class tTerminalUtilities : public iTerminalUtilities {
     give(terminal, expanded, status);
   }
   void resolveTerminal(const tCIWString& terminal, const tGUID& device, tGUID& owner, tNString& localName, tStatus2& status) override {
+    terminal.checkAllocation(status);
     if (terminal.starts_with(u"/")) return resolveQualifiedTerminal(terminal, owner, localName, status);
     devices.getDeviceIdentifier(device, status);
     give(toNarrow(terminal), localName, status);
     owner.assign(device, status);
   }
   void resolveQualifiedTerminal(const tCIWString& qualified, tGUID& owner, tNString& localName, tStatus2& status) override {
+    qualified.checkAllocation(status);
     const std::size_t slash = qualified.starts_with(u"/") ? qualified.find(u'/', 1) : tCIWString::npos;
     if (slash == tCIWString::npos) status.setCode(kNoSecondSlash, kComponent);
-    const tGUID device = devices.getDeviceGuidByDeviceIdentifier(qualified.substr(1, slash - 1), status);
-    give(toNarrow(qualified.substr(slash + 1)), localName, status);
+    const tCIWString deviceName = qualified.substr(1, slash - 1);
+    deviceName.checkAllocation(status);
+    const tGUID device = devices.getDeviceGuidByDeviceIdentifier(deviceName, status);
+    give(toNarrow(qualified.view().substr(slash + 1)), localName, status);
     owner.assign(device, status);
   }
   bool isSameTerminal(const tCIWString& a, const tCIWString& b, const tGUID& device, tStatus2& status) override {
@@ -59,7 +66,9 @@ class tTerminalUtilities : public iTerminalUtilities {
   u32 getLineKey(const tGUID& device, const tNString& localName, tStatus2& status) override {
     devices.getDeviceIdentifier(device, status);
     if (status.isFatal()) return kAllOnes;
-    if (gufStriCmp(localName.substr(0, 3).c_str(), "PFI") == 0) {
+    const tNString prefix = localName.substr(0, 3);
+    prefix.checkAllocation(status);
+    if (gufStriCmp(prefix.c_str(), "PFI") == 0) {
       const std::string_view digits = localName.view().substr(3);
       u32 line = 0;
       const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), line);
@@ -102,6 +111,7 @@ void QueryTerminals2(const tNString&, const tCIWString& deviceName, const tGUID&
     const nKVZODCF100::tStoredValue* value = table.findValue(device, nKVZODCF100::kClassTopography);
     if (const auto* text = value ? std::get_if<tWString>(value) : nullptr) className = toNarrow(*text);
   }
+  className.checkAllocation(status);
   if (className.empty()) {
     status.setCode(kStatusNotFound, kComponent);
     return;

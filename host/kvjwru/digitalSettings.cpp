@@ -13,7 +13,7 @@ void tImmedDigSettings::writeExternal(iObjectWriter& writer, i32& status) const 
 }
 void tImmedDigSettings::readExternal(iObjectReader& reader, i32& status) {
   identifier.readExternal(reader, status);
-  for (u32* word : {&lineMask, &reserved[0], &reserved[1], &accessKind}) *word = reader.readU32(status);
+  for (u32* word : {&lineMask, &reserved[0], &reserved[1], &accessKind}) nKVVUX100::readInto(*word, reader.readU32(status), status);
   tPrimitiveSettings::readExternal(reader, status);
 }
 }
@@ -25,7 +25,7 @@ void tImmedDigStreamSettings::writeExternal(iObjectWriter& writer, i32& status) 
   tPrimitiveSettings::writeExternal(writer, status);
 }
 void tImmedDigStreamSettings::readExternal(iObjectReader& reader, i32& status) {
-  for (u32* word : {&lineMask, &immediatePrimitiveID, &width, &option}) *word = reader.readU32(status);
+  for (u32* word : {&lineMask, &immediatePrimitiveID, &width, &option}) nKVVUX100::readInto(*word, reader.readU32(status), status);
   tPrimitiveSettings::readExternal(reader, status);
 }
 
@@ -35,7 +35,7 @@ void tDigStreamSettings::writeExternal(iObjectWriter& writer, i32& status) const
   tPrimitiveSettings::writeExternal(writer, status);
 }
 void tDigStreamSettings::readExternal(iObjectReader& reader, i32& status) {
-  for (u32* word : {&readerPrimitiveID, &width, &option, &secondOption}) *word = reader.readU32(status);
+  for (u32* word : {&readerPrimitiveID, &width, &option, &secondOption}) nKVVUX100::readInto(*word, reader.readU32(status), status);
   tPrimitiveSettings::readExternal(reader, status);
 }
 
@@ -56,7 +56,7 @@ void tSplittingCombiningSettings::readExternal(iObjectReader& reader, i32& statu
     return tStream{primitiveID, reader.readU32(own)};
   };
   nKVVUX100::readList(reader, streams, readOne, status);
-  option = reader.readU32(status);
+  nKVVUX100::readInto(option, reader.readU32(status), status);
   tPrimitiveSettings::readExternal(reader, status);
 }
 }

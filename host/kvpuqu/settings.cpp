@@ -27,7 +27,7 @@ void tDMATransferSettings::writeExternal(iObjectWriter& writer, i32& status) con
 void tDMATransferSettings::readExternal(iObjectReader& reader, i32& status) {
   tVector<std::pair<u32, i64>> pairs;
   device.readExternal(reader, status);
-  sampleRate = reader.readF64(status);
+  nKVVUX100::readInto(sampleRate, reader.readF64(status), status);
   const auto readValue = [&reader](i32& own) {
     const u32 parameter = reader.readU32(own);
     return std::pair(parameter, reader.readI64(own));
@@ -39,6 +39,7 @@ void tDMATransferSettings::readExternal(iObjectReader& reader, i32& status) {
     return std::pair(attribute, i64{reader.readU32(own)});
   };
   readList(reader, pairs, readAttribute, status);
+  if (status < 0) return;
   nKVJOXT100::tStatus2 own;
   configuration = tDMAConfigParamBlock();
   for (const auto& [attribute, value] : pairs) configuration.set(attribute, static_cast<u32>(value), own);
@@ -56,8 +57,8 @@ void tUserKernelProxyPrimitiveSettings::writeExternal(iObjectWriter& writer, i32
   tPrimitiveSettings::writeExternal(writer, status);
 }
 void tUserKernelProxyPrimitiveSettings::readExternal(iObjectReader& reader, i32& status) {
-  peerPrimitiveID = reader.readU32(status);
-  streamName = reader.readString(status);
+  nKVVUX100::readInto(peerPrimitiveID, reader.readU32(status), status);
+  nKVVUX100::readInto(streamName, reader.readString(status), status);
   tPrimitiveSettings::readExternal(reader, status);
 }
 

@@ -46,10 +46,10 @@ void tNetworkProxyPrimitiveSettings::writeExternal(nKVVUX100::iObjectWriter& wri
   tPrimitiveSettings::writeExternal(writer, status);
 }
 void tNetworkProxyPrimitiveSettings::readExternal(nKVVUX100::iObjectReader& reader, i32& status) {
-  peerPrimitiveID = reader.readU32(status);
-  kind = reader.readU32(status);
-  hostName = reader.readString(status);
-  streamName = reader.readString(status);
+  nKVVUX100::readInto(peerPrimitiveID, reader.readU32(status), status);
+  nKVVUX100::readInto(kind, reader.readU32(status), status);
+  nKVVUX100::readInto(hostName, reader.readString(status), status);
+  nKVVUX100::readInto(streamName, reader.readString(status), status);
   tPrimitiveSettings::readExternal(reader, status);
 }
 

@@ -37,6 +37,7 @@ tDriver findDriver(const tGUID& device, tStatus2& status) {  // a copy: its clas
     driver = place->second;
   else
     status.setCode(kUnknownDevice, kComponent);
+  checkAllocations(status, driver.deviceName, driver.classes.initializer, driver.classes.client, driver.classes.finalizer);
   return driver;
 }
 
@@ -125,8 +126,9 @@ void removeDriver(const tGUID& device) {
 
 namespace {
 void runFinalizer(const tNString& className, tDriverProxy& proxy, tStatus2& status) {  // whatever the status holds
-  if (className.empty()) return;
   tLocalStatus own(status);
+  className.checkAllocation(own);
+  if (className.empty()) return;
   const std::unique_ptr<iDriverFinalizer> finalizer(nKVVUX100::newInstanceAs<iDriverFinalizer>(className, own));
   if (finalizer) finalizer->finalize(proxy, own);
 }

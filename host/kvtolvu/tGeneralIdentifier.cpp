@@ -24,8 +24,8 @@ void tGeneralIdentifier::writeExternal(nKVVUX100::iObjectWriter& writer, i32& st
 
 void tGeneralIdentifier::readExternal(nKVVUX100::iObjectReader& reader, i32& status) {
   device.value.readExternal(reader, status);
-  kind.value = reader.readString(status);
-  index.value = reader.readI32(status);
+  nKVVUX100::readInto(kind.value, reader.readString(status), status);
+  nKVVUX100::readInto(index.value, reader.readI32(status), status);
   checkAllocation(status);
 }
 }

@@ -221,6 +221,8 @@ class tRuntime : public iRuntime {
     tPrimitive primitive{settings.runtimePrimitiveID, settings.supervisorClassName, false, nullptr};
     i32 unknown = 0;
     const auto supervisorClass = nKVVUX100::tClass::forName(settings.supervisorClassName, unknown);
+    checkAllocations(status, settings.supervisorClassName, primitive.supervisorClassName);
+    if (status.isFatal()) return;
     if (find(primitive.id) != primitives.end()) {
       status.setCode(kStatusUnexpected, kComponent);
     } else if (!supervisorClass.isEmpty()) {

@@ -33,10 +33,11 @@ tNetwork& getNetwork() {
 }
 
 template <class T>
-T storedValue(const tGUID& object, u32 id) {
+const T& storedValue(const tGUID& object, u32 id) {  // good while the table is locked
+  static const T kNothing{};
   const tStoredValue* value = tObjectTable::getInstance().findValue(object, id);
   const T* found = value ? std::get_if<T>(value) : nullptr;
-  return found ? *found : T();
+  return found ? *found : kNothing;
 }
 
 tVector<u32> listModules(const tGUID& device) {
@@ -48,7 +49,7 @@ tVector<u32> listModules(const tGUID& device) {
     const auto slot = static_cast<std::size_t>(storedValue<i64>(module, kSlotNumber));
     if (slot == 0) continue;
     slots.resize(std::max(slots.size(), slot));
-    slots[slot - 1] = static_cast<u32>(storedValue<i64>(module, kClassProductNumber));
+    if (slots.size() >= slot) slots[slot - 1] = static_cast<u32>(storedValue<i64>(module, kClassProductNumber));
   }
   return slots;
 }
@@ -128,6 +129,7 @@ void tChassisReserver::removeChassis(u32 productNumber, const tWString& chassisN
 
 u32 tChassisIPAddressRetriever::getChassisIPAddress(const tGUID& device, tStatus2& status, u32) {
   const tNString text = findAddress(device, status);
+  text.checkAllocation(status);
   u8 bytes[4] = {};
   if (!status.isFatal() && std::sscanf(text.c_str(), "%hhu.%hhu.%hhu.%hhu", &bytes[0], &bytes[1], &bytes[2], &bytes[3]) != 4)
     status.setCode(kStatusUnexpected, kComponent);

@@ -13,7 +13,7 @@ void tBRXChassisWatchdogManagerSettings::writeExternal(nKVVUX100::iObjectWriter&
 }
 void tBRXChassisWatchdogManagerSettings::readExternal(nKVVUX100::iObjectReader& reader, i32& status) {
   runtimeData.device.readExternal(reader, status);
-  primData.interaction = reader.readU32(status);
+  nKVVUX100::readInto(primData.interaction, reader.readU32(status), status);
   tPrimitiveSettings::readExternal(reader, status);
 }
 

@@ -90,6 +90,7 @@ inline constexpr tWireForm kWireForms[] = {
 struct tWireFields {
   tVector<nKVWAJ100::tGeneralIdentifier> identifiers;  // all of the form, in order
   std::map<std::string, tVector<u64>> marked;          // the values behind `name:`
+  bool isIncomplete = false;                           // for lack of memory
 };
 bool matchWireForm(const char* form, const tVector<nKVVUX100::tTypedValue>& values, tWireFields* fields = nullptr);
 }

@@ -38,6 +38,12 @@ T* newObject(i32& status, tArguments&&... arguments) noexcept {
   return object;
 }
 
+// -50352 when one of the strings or lists could not grow.
+template <class... T>
+void checkAllocations(i32& status, const T&... values) noexcept {
+  (values.checkAllocation(status), ...);
+}
+
 // A copy of an object that tells by `checkAllocation` whether its strings and lists could grow; null and -50352 when one could not.
 template <class T>
 T* cloneObject(const T& source, i32& status) noexcept {

@@ -4,7 +4,8 @@
 #include <string_view>
 #include "kvgufu/tVector.h"
 
-// std::basic_string with the same flag. Positions behind the end count as the end; nothing throws.
+// std::basic_string with the same flag, which passes on to all that is made of a string: copies, parts, sums.
+// Positions behind the end count as the end; nothing throws.
 template <class C>
 class tBasicString {
  public:
@@ -46,6 +47,10 @@ class tBasicString {
 
   bool allocationFailed() const noexcept { return failed; }
   void clearAllocationFailed() noexcept { failed = false; }
+  template <class S>
+  void inheritAllocationFailure(const S& source) noexcept {
+    failed |= source.allocationFailed();
+  }
   void checkAllocation(i32& status) const noexcept {
     if (failed) mergeStatus(status, kStatusNoMemory);
   }
@@ -75,11 +80,20 @@ class tBasicString {
     grow(other.size(), [&] { text.append(other); });
     return *this;
   }
+  template <std::derived_from<tBasicString> S>
+  tBasicString& append(const S& other) noexcept {
+    inheritAllocationFailure(other);
+    return append(other.view());
+  }
   tBasicString& append(size_type count, C character) noexcept {
     grow(count, [&] { text.append(count, character); });
     return *this;
   }
   tBasicString& operator+=(tView other) noexcept { return append(other); }
+  template <std::derived_from<tBasicString> S>
+  tBasicString& operator+=(const S& other) noexcept {
+    return append(other);
+  }
   tBasicString& operator+=(C character) noexcept { return append(1, character); }
   void push_back(C character) noexcept { append(1, character); }
   void insert(size_type position, tView other) noexcept {
@@ -97,7 +111,11 @@ class tBasicString {
   }
   void clear() noexcept { text.clear(); }
 
-  tBasicString substr(size_type position, size_type count = npos) const noexcept { return tBasicString(view().substr(clamp(position), count)); }
+  tBasicString substr(size_type position, size_type count = npos) const noexcept {
+    tBasicString part(view().substr(clamp(position), count));
+    part.inheritAllocationFailure(*this);
+    return part;
+  }
   size_type find(tView pattern, size_type start = 0) const noexcept { return text.find(pattern, start); }
   size_type find(C character, size_type start = 0) const noexcept { return text.find(character, start); }
   size_type rfind(tView pattern, size_type start = npos) const noexcept { return text.rfind(pattern, start); }
@@ -109,6 +127,12 @@ class tBasicString {
   bool ends_with(tView other) const noexcept { return text.ends_with(other); }
 
   friend tBasicString operator+(tBasicString a, tView b) noexcept {
+    a.append(b);
+    return a;
+  }
+
+  template <std::derived_from<tBasicString> S>
+  friend tBasicString operator+(tBasicString a, const S& b) noexcept {
     a.append(b);
     return a;
   }

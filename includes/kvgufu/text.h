@@ -3,6 +3,18 @@
 
 tWString toWide(std::string_view utf8);       // an invalid sequence becomes U+FFFD
 tNString toNarrow(std::u16string_view wide);  // a lone surrogate becomes U+FFFD
+template <std::derived_from<tNString> S>
+tWString toWide(const S& utf8) {
+  tWString wide = toWide(utf8.view());
+  wide.inheritAllocationFailure(utf8);
+  return wide;
+}
+template <std::derived_from<tWString> S>
+tNString toNarrow(const S& wide) {
+  tNString utf8 = toNarrow(wide.view());
+  utf8.inheritAllocationFailure(wide);
+  return utf8;
+}
 [[gnu::format(printf, 1, 2)]] tNString formatText(const char* format, ...);
 [[gnu::format(printf, 1, 2)]] tWString formatWide(const char* format, ...);  // formatted as narrow text, then widened
 

@@ -115,12 +115,14 @@ class tAttribute : public tAttributeBase {
     coerced = std::move(newCoerced);
     return true;
   }
-  // What users and experts call: setValue, then the committal strategy. A failure restores everything.
+  // What users and experts call: setValue, then the committal strategy, also for the same value again: the runtime may have declined it.
+  // A failure restores everything.
   virtual bool setAndCommit(u32 newState, const T& value, tStatus2& status) {  // true: the task must be verified again
     if (!committal) return setValue(newState, value, status);
     tAttribute before = *this;
     before.checkAllocation(status);
-    if (!setValue(newState, value, status)) return false;
+    setValue(newState, value, status);
+    if (status.isFatal()) return false;
     const bool result = invokeCommittalStrategy(status);
     return status.isFatal() ? restoreValues(before) : result;
   }
@@ -208,9 +210,10 @@ class tAttributeObservable : public tAttribute<T> {  // T: i32, f64, tCIWString
     if (!observer) return tAttribute<T>::setAndCommit(newState, value, status);
     tAttributeObservable before = *this;
     before.checkAllocation(status);
-    if (!this->setValue(newState, value, status)) return false;
-    observer->attributeChanged(before, *this, status);
-    const bool result = !this->getCommittalStrategy() || this->invokeCommittalStrategy(status);
+    const bool hasChanged = this->setValue(newState, value, status);
+    if (status.isFatal()) return false;
+    if (hasChanged) observer->attributeChanged(before, *this, status);
+    const bool result = this->getCommittalStrategy() ? this->invokeCommittalStrategy(status) : hasChanged;
     return status.isFatal() ? this->restoreValues(before) : result;
   }
   void setAllValuesAndCommit(const T& value, tStatus2& status) {  // setAllValues that tells the observer; for attribute 5984

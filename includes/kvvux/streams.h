@@ -49,6 +49,12 @@ class iCloneable : public virtual tObject {
 };
 class iCloneableExternalizable : public virtual iCloneable, public virtual iExternalizable {};
 
+// `readInto(member, reader.readU32(status), status)`: the member keeps its value when the read has failed.
+template <class T, class tValue>
+void readInto(T& member, tValue&& value, const i32& status) {
+  if (status >= 0) member = std::forward<tValue>(value);
+}
+
 // A list: its count, then the elements as `readOne(status)` gives them. Ends before an error and where the data run out, whatever the count.
 template <class T, class tReadOne>
 void readList(iObjectReader& reader, tVector<T>& list, const tReadOne& readOne, i32& status) {
@@ -57,9 +63,10 @@ void readList(iObjectReader& reader, tVector<T>& list, const tReadOne& readOne, 
     mergeStatus(status, own);
     return own >= 0 && own != kStatusDataRanOut;
   };
-  list.clear();
   i32 own = 0;  // of each step: an earlier warning must not hide the end of the data
-  for (u32 count = reader.readU32(own); goesOn(own) && count > 0; --count) {
+  u32 count = reader.readU32(own);
+  if (own >= 0) list.clear();
+  for (; goesOn(own) && count > 0; --count) {
     own = 0;
     T element = readOne(own);
     if (goesOn(own)) list.push_back(std::move(element));

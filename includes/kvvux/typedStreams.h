@@ -85,26 +85,29 @@ class tArrayWriter : public tValueWriter {
 class tObjectReader : public iObjectReader {  // reads objects from any data reader, which must outlive it
  public:
   explicit tObjectReader(iDataReader& data) : data(data) {}
-  tNString readString(i32& status) override { return checked(data.readString(status), status); }
-  tWString readWideString(i32& status) override { return checked(data.readWideString(status), status); }
-  u8 readU8(i32& status) override { return checked(data.readU8(status), status); }
-  i8 readI8(i32& status) override { return checked(data.readI8(status), status); }
-  u16 readU16(i32& status) override { return checked(data.readU16(status), status); }
-  i16 readI16(i32& status) override { return checked(data.readI16(status), status); }
-  u32 readU32(i32& status) override { return checked(data.readU32(status), status); }
-  i32 readI32(i32& status) override { return checked(data.readI32(status), status); }
-  u64 readU64(i32& status) override { return checked(data.readU64(status), status); }
-  i64 readI64(i32& status) override { return checked(data.readI64(status), status); }
-  f32 readF32(i32& status) override { return checked(data.readF32(status), status); }
-  f64 readF64(i32& status) override { return checked(data.readF64(status), status); }
+  tNString readString(i32& status) override { return read(&iDataReader::readString, status); }
+  tWString readWideString(i32& status) override { return read(&iDataReader::readWideString, status); }
+  u8 readU8(i32& status) override { return read(&iDataReader::readU8, status); }
+  i8 readI8(i32& status) override { return read(&iDataReader::readI8, status); }
+  u16 readU16(i32& status) override { return read(&iDataReader::readU16, status); }
+  i16 readI16(i32& status) override { return read(&iDataReader::readI16, status); }
+  u32 readU32(i32& status) override { return read(&iDataReader::readU32, status); }
+  i32 readI32(i32& status) override { return read(&iDataReader::readI32, status); }
+  u64 readU64(i32& status) override { return read(&iDataReader::readU64, status); }
+  i64 readI64(i32& status) override { return read(&iDataReader::readI64, status); }
+  f32 readF32(i32& status) override { return read(&iDataReader::readF32, status); }
+  f64 readF64(i32& status) override { return read(&iDataReader::readF64, status); }
 
  protected:
-  virtual void check(i32&) {}  // after each value
+  virtual i32 judge(i32 code) const { return code; }  // of each value, before it is merged
 
  private:
   template <class T>
-  T checked(T value, i32& status) {
-    check(status);
+  T read(T (iDataReader::*operation)(i32&), i32& status) {
+    if (status < 0) return T();
+    i32 own = 0;  // an earlier warning must not hide the end of the data
+    T value = (data.*operation)(own);
+    mergeStatus(status, judge(own));
     return value;
   }
   iDataReader& data;
@@ -115,9 +118,7 @@ class tSafeObjectReader : public tObjectReader {  // for data of other hosts: mi
   using tObjectReader::tObjectReader;
 
  protected:
-  void check(i32& status) override {
-    if (status == kStatusDataRanOut) mergeStatus(status, kStatusUnexpected);
-  }
+  i32 judge(i32 code) const override { return code == kStatusDataRanOut ? kStatusUnexpected : code; }
 };
 }
 extern template class tVector<nKVVUX100::tTypedValue>;

@@ -97,6 +97,14 @@ struct tCalRanges {  // constants by input range
 }
 
 namespace nKVHARLEK_1_0 {
+struct tInformationTypeRecord {  // how the EEPROM keeps its texts
+  u32 encoding = 0;              // 0: two bytes a character; no other can be written
+  bool hasTerminator = true;
+  u16 terminator = 0;
+  u32 lengths[3] = {4, 4, 4};  // characters of the user's text, the second password and the password
+};
+inline constexpr tInformationTypeRecord kFourCharacterTexts;
+
 struct tCalibrationRecord {
   const char *retriever = "", *manager = "", *calibrator = "";
   u32 identifier = 0, simulatedIdentifier = 0;  // kCalibrationIdentifier of the module, of a simulated one
@@ -113,5 +121,6 @@ struct tCalibrationRecord {
   const tConstantFormat *inputConstants = nullptr, *outputConstants = nullptr;
   const tDeltaSigmaConstants* deltaSigma = nullptr;
   const nKVOVRLP100::tCalRanges* ranges = nullptr;
+  const tInformationTypeRecord* informationType = &kFourCharacterTexts;
 };
 }

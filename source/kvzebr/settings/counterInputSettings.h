@@ -9,7 +9,8 @@ struct tCounterTerminalRecord {  // an input of a counter
   u32 filterCount = 0;
 };
 
-struct tCICounterRecord {  // one counter
+// One counter. A module's record starts from all zeros, the chassis's from these values with `resetSelect` 0.
+struct tCICounterRecord {
   static auto fields(auto& r) {
     return tieFields(r.isLast, r.reserved0, r.slotIndex, r.reserved1, r.mode, r.first, r.second, r.third, r.countDirection, r.directionFromSecond,
                      r.initialCount, r.isResetEnabled, r.resetTerminalConfiguration, r.resetLogicLevel, r.resetSelect, r.resetFilter,
@@ -17,10 +18,10 @@ struct tCICounterRecord {  // one counter
                      r.isIndexEnabled, r.isDataMasked, r.isGateEnabled);
   }
   u32 isLast = 0, reserved0 = 0;
-  u32 slotIndex = 0;  // in the bank's list only
+  u32 slotIndex = 0;  // in the chassis's list; in a module's the number of the counter
   u32 reserved1 = 0;
   i32 mode = 0;  // edges, position, two-pulse position, pulse width, frequency, period, 7 duty cycle, 9 velocity, 10 two-pulse
-  tCounterTerminalRecord first, second, third;  // of an encoder A, B and Z
+  tCounterTerminalRecord first, second, third;  // of an encoder A, Z and B
   i32 countDirection = 0, directionFromSecond = 0;
   u32 initialCount = 0, isResetEnabled = 0;
   i32 resetTerminalConfiguration = 0, resetLogicLevel = 1, resetSelect = 8, resetFilter = 2;

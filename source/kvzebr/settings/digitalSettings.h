@@ -15,7 +15,7 @@ struct tBRXCartridgeDIODirectionSettings : tSettings<tBRXCartridgeDIODirectionSe
   u32 undrivenMask = 0, drivenMask = 0;  // input or tristate; output and not tristate
   i32 userCode = 0;                      // who works with the module: the description of a settings manager
   tWString user;
-  u32 directionMask = 0;
+  u32 directionMask = 0;  // no mask: 1 when kDigitalInput6288 is 0, else 0
   tGUID device;
   u32 hasWatchdog = 0;
 };
@@ -31,8 +31,8 @@ struct tBRXMultiCartridgeChangeDetectionSettings : tSettings<tBRXMultiCartridgeC
     return tieFields(s.isProgrammable, s.sampleWidth, s.isFinite, s.samplesPerChannel, s.hasSegments, s.reserved, s.identifier, s.targetID,
                      s.moduleIDs, s.readerID, s.isEnabled);
   }
-  u32 isProgrammable = 0;
-  u32 sampleWidth = 0;  // bytes, of all lanes
+  u32 isProgrammable = 0;  // 1: programmed I/O in place of DMA
+  u32 sampleWidth = 0;     // bytes, of all lanes
   u32 isFinite = 0;
   u64 samplesPerChannel = 0;
   u32 hasSegments = 0, reserved = 0;

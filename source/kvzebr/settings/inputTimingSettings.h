@@ -20,8 +20,8 @@ struct tTimingControllerRecord {  // clocks, triggers and counts of an input tas
   tVector<tAnalogComparatorRecord> comparators;
   u32 isOnDemand = 1, timebasePeriod = 0;  // ns
   i32 signalMode = 0, reserved1 = 0;
-  u32 convertDelay = 0, convertDivisor = 0, convertPeriod = 0;  // ticks; the period in us
-  u32 isClocked = 1, sampleDelay = 0, sampleClockDivisor = 0;
+  u32 convertDelay = 0, convertDivisor = 0, convertPeriod = 0;  // ticks, the period in us; the divisor of a simultaneous module: its conversion time
+  u32 isClocked = 1, sampleDelay = 0, sampleClockDivisor = 0;   // the delay: from the start to the chassis's first sample clock
   u32 isTimerUsed = 0, ticksPerTimebasePeriod = 0, startDelay = 0, reserved2 = 0;  // timer of a delta-sigma module
   i32 timerMode = 0;
   u32 reserved3 = 1, timerDivisor = 0, oversampling = 0, reserved4 = 0;
@@ -31,7 +31,7 @@ struct tTimingControllerRecord {  // clocks, triggers and counts of an input tas
   u32 samplePeriod = 0;  // ms
   u16 timingEngine = 0;
   u8 segment = 0;
-  u32 spansSegments = 0, triggerCount = 0;
+  u32 spansSegments = 0, triggerCount = 0;       // how many triggers the task takes
   i64 triggerWindow = -1, retriggerWindow = -1;  // -1: none
   u32 signalTime = 0;                            // ms in the lower 30 bits, with the highest bit
   i64 triggerTimeout = -1;                       // ms
@@ -73,6 +73,8 @@ struct tKorrimSubsystemResourceRecord {  // the bank's identity and the primitiv
   u32 transferID = kAllOnes, secondTransferID = kAllOnes;
   u32 isSimulated = 0, signalID = kAllOnes;
   tVector<u32> timingIDs, frontEndIDs, converterIDs;  // of the modules; counters have theirs among the front ends
-  u32 hasWatchdog = 0, reserved = 0, transfersBeforeTiming = 0;
+  u32 hasWatchdog = 0;
+  u32 reserved = 0;  // the timing experts write whether the task spans both segments
+  u32 transfersBeforeTiming = 0;
 };
 }

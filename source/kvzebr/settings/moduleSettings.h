@@ -17,8 +17,8 @@ struct tBRXCartridgeMiscSettings : tSettings<tBRXCartridgeMiscSettings> {
   static auto fields(auto& s) {
     return tieFields(s.kindCount, s.hasNoConverterFlag, s.hasConverterFlag, s.isKindNine, s.resolution, s.mode, s.runtimeData);
   }
-  u32 kindCount = 0;  // by the kind of the module: 2, 3, 8 or 18
-  i32 hasNoConverterFlag = 0, hasConverterFlag = 0;
+  u32 kindCount = 0;                                 // by the kind of the module: 2, 3, 8 or 18
+  i32 hasNoConverterFlag = 0, hasConverterFlag = 0;  // of analog outputs the second means unipolar, and the first stays 0
   i32 isKindNine = 0;
   u32 resolution = 10;  // of the converter, in bits
   i32 mode = 0;         // 2 for samples and sensor data sheets, 3 for clocked outputs

@@ -20,6 +20,6 @@ struct tSyncPulseAndTriggerRoutingSettings
   tGUID device;
   u32 syncPulseQueryID = kAllOnes, timingEngineQueryID = kAllOnes, timerID = kAllOnes;
   tWString syncPulseSource, triggerSource, destination;
-  u32 isEnabled = 1;
+  u32 isEnabled = 1;  // whether the chassis generates the sync pulse; the routes are made anyway
 };
 }

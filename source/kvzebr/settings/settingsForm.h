@@ -59,15 +59,17 @@ void writeMember(iObjectWriter& writer, const T& member, i32& status) {
 
 template <class T>
 void readMember(iObjectReader& reader, T& member, i32& status) {
+  if (status < 0) return;
   if constexpr (tHasFields<T>) {
     T::fields(member)([&](auto&... part) { (readMember(reader, part, status), ...); });
   } else if constexpr (tIsStreamValue<T>) {
-    T value = (reader.*std::get<tStreamOperations<tOnStream<T>>>(kStreamOperations).read)(status);
-    if (status >= 0) member = std::move(value);
+    nKVVUX100::readInto(member, (reader.*std::get<tStreamOperations<tOnStream<T>>>(kStreamOperations).read)(status), status);
   } else if constexpr (requires { member.readExternal(reader, status); }) {
     member.readExternal(reader, status);
   } else if constexpr (requires { member->readExternal(reader, status); }) {
-    if (tryAllocating(status, [&] { member = std::make_shared<typename T::element_type>(); })) member->readExternal(reader, status);
+    T fresh;
+    if (tryAllocating(status, [&] { fresh = std::make_shared<typename T::element_type>(); })) fresh->readExternal(reader, status);
+    nKVVUX100::readInto(member, std::move(fresh), status);
   } else if constexpr (kIsList<T>) {
     const auto readOne = [&reader](i32& own) {
       typename T::value_type element{};
@@ -101,6 +103,7 @@ tGeneralIdentifier* findIdentifier(T& member) {
 
 template <class S, class tBase>
 void tSettings<S, tBase>::checkStatus(i32& status) const {
+  if constexpr (requires(const tBase& base) { base.checkAllocation(status); }) tBase::checkAllocation(status);
   if (hasFailedToGrow(static_cast<const S&>(*this))) mergeStatus(status, kStatusNoMemory);
 }
 

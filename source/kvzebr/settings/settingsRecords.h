@@ -3,7 +3,7 @@
 #include "tSettings.h"
 
 // Records that settings of several kinds hold. IDs are those of other runtime primitives, all ones for none. Members called `reserved`
-// have no writer in the library; they go with their values.
+// have no writer in the library, unless their comment tells of one; they go with their values.
 namespace nKVOVR100 {
 struct tScaledDecimalRecord {
   static auto fields(auto& r) { return tieFields(r.mantissa, r.exponent, r.kind); }
@@ -31,8 +31,9 @@ struct tChassisLayoutRecord {
 
 struct tDMAAdaptorRecord {
   static auto fields(auto& r) { return tieFields(r.slotMask, r.reserved, r.transferCode, r.isInput, r.moreReserved); }
-  u32 slotMask = 0;  // of its segment
-  u8 reserved = 3, transferCode = 0, isInput = 0;
+  u32 slotMask = 0;                  // of its segment
+  u8 reserved = 3;                   // every transfer writes 0
+  u8 transferCode = 0, isInput = 0;  // the code: 2 DMA, 0 polled
   std::array<u8, 2> moreReserved{};
 };
 }

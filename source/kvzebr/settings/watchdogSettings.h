@@ -6,7 +6,7 @@ struct tBRXChassisWatchdogSettings : tSettings<tBRXChassisWatchdogSettings> {
   static auto fields(auto& s) { return tieFields(s.timeout, s.watchdog12381, s.counterStates, s.identifier); }
   u32 timeout = 0;  // ticks of the watchdog's timebase; 0: none
   u32 watchdog12381 = 0;
-  tVector<u8> counterStates;  // for each slot what its counters do at the expiration: 0, 1, or 2 for no change
+  tVector<u8> counterStates;  // for each counter of the chassis what it does at the expiration: 0, 1, or 2 for no change
   tGeneralIdentifier identifier;
 };
 

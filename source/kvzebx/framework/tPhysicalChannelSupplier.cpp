@@ -69,6 +69,10 @@ void tPhysicalChannelSupplier::addPhysicalChannelInfo(const tChannelRecord& reco
   info.setExpert(record.expert, status);
   info.device = device;
   info.setUsageTypes(translate(record.usages, kUsageTypes, status), status);
+  constexpr u32 kHighestChannelClass = 2;
+  if (static_cast<u32>(record.channelClass) > kHighestChannelClass)
+    status.setCode(kStatusUnexpected, "kvovru", "source/kvzebx/tPhysicalChannelSupplier", 215);
+  if (status.isFatal()) return;
   info.channelClass = static_cast<u32>(record.channelClass);
   if (record.kind != tChannelKind::kLine) return;
   info.isLine = record.lineCount == 0;

@@ -25,6 +25,7 @@ tCIWString tRouteExpert::getDestinationTerminal(tStatus2& status) const {
   return ends.destinations.empty() ? tCIWString() : getFullName(ends.destinations.front(), status);
 }
 tCIWString tRouteExpert::getFullName(const tCIWString& terminal, tStatus2& status) const {
+  if (status.isFatal()) return {};
   return fullTerminal(*terminals, *device, segment, terminal, status);
 }
 
@@ -40,11 +41,15 @@ void tInputRouteExpert::initialize(iSettingsHost* task, const tDeviceIdentity& c
 }
 
 void tInputRouteExpert::compile(u32 modifiers, const char* groupName, tStatus2& status) {
+  if (status.isFatal()) return;
   tGUID owner;
   tNString localName;
-  tStatus2 dropped;  // the route tells of a wrong name, and whose it is
-  terminals->resolveTerminal(ends.source, device->device, owner, localName, dropped);
-  if (findTimebase(toWide(localName)))
+  tStatus2 lookUp;  // the route tells of a wrong name, and whose it is
+  terminals->resolveTerminal(ends.source, device->device, owner, localName, lookUp);
+  if (lookUp == kStatusNoMemory) status.merge(lookUp);
+  const tCIWString wideName = toWide(localName);
+  wideName.checkAllocation(status);
+  if (findTimebase(wideName))
     for (tCIWString& destination : ends.destinations) addFastSuffix(destination);
   tRouteExpert::compile(modifiers, groupName, status);
 }
@@ -56,6 +61,7 @@ bool tInputRouteExpert::isOnboardClock(const tCIWString& terminal, tStatus2& sta
 }
 
 void tInputRouteExpert::storeExpandedSourceTerminal(tStatus2& status) {
+  if (status.isFatal()) return;
   tCIWString expanded;
   terminals->expandTerminalName(source.getValue(status), device->device, expanded, status);
   source.setCoercedValue(expanded, status);

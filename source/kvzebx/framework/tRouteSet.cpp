@@ -79,8 +79,10 @@ void tRouteSet::initialize(iSettingsHost* newHost, const tDeviceIdentity& device
 }
 
 tRouteSet::tRoute* tRouteSet::select(u32 number, tDeferredRoutingSettings* deferred, tStatus2& status) {
+  if (status.isFatal()) return nullptr;
   if (const auto found = routes.find(number); found != routes.end() && found->second.deferred != deferred) {
     release(number, status);
+    if (status.isFatal()) return nullptr;  // the task still has its settings: keep what can release them
     routes.erase(found);
   }
   tRoute* route = nullptr;
@@ -112,7 +114,7 @@ tRouteEnds tRouteSet::placeInSegment(tRouteEnds& ends, tStatus2& status) const {
 
 void tRouteSet::compile(u32 number, const tRouteEnds& ends, tStatus2& status) {
   tRouteEnds main = ends;
-  main.destinations.checkAllocation(status);
+  checkAllocations(status, main.source, main.destinations);
   main.destinations.erase(std::remove(main.destinations.begin(), main.destinations.end(), u""), main.destinations.end());
   if (main.destinations.empty()) return release(number, status);
   if (main.device == tGUID()) main.device = chassis;

@@ -10,11 +10,13 @@ const tTimebase* findTimebase(const tCIWString& localName) {
   return found == std::end(kTimebases) ? nullptr : found;
 }
 
-tTimebaseChooser::tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device, bool roundsRates)
+tTimebaseChooser::tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device, bool roundsRates,
+                                   tConflictReport report)
     : product(&chassis),
       terminals(&terminals),
       device(device),
       roundsRates(roundsRates),
+      report(report),
       count(static_cast<u32>(std::min(chassis.timebases->divisors.size(), chassis.timebases->names.size()))) {
   reset();
 }
@@ -57,7 +59,9 @@ std::optional<tTimebase> tTimebaseChooser::find(const tCIWString& terminal, tSta
   tGUID owner;
   tNString localName;
   terminals->resolveTerminal(terminal, device, owner, localName, status);
-  const tTimebase* fixed = findTimebase(toWide(localName));  // of whatever device: the name tells the rate
+  const tCIWString wideName = toWide(localName);
+  wideName.checkAllocation(status);
+  const tTimebase* fixed = findTimebase(wideName);  // of whatever device: the name tells the rate
   const tCIWString name = fixed ? tCIWString(fixed->terminal) : terminal;
   return findIf([&](const tTimebase& one) { return terminals->isSameTerminal(name, one.terminal, device, status); });
 }
@@ -80,7 +84,10 @@ tTimebaseChoice tTimebaseChooser::choose(const tAttribute<f64>& rate, const tAtt
 
   if (!timebase && isSourceSet) return {isRateSet ? std::optional(rate.getRequestedValue()) : std::nullopt, terminal};
   if (!timebase || (isSourceSet && isRateSet && timebase->rate != tTolerantF64{rate.getRequestedValue(), kRateTolerance})) {
-    tError(kErrorTimebaseConflict).attribute(source).newline().attribute(rate).raise(status);
+    if (report == tConflictReport::kConflictingAttributes)
+      tError(kErrorTimebaseConflict).conflicting(source).conflicting(rate).raise(status);
+    else
+      tError(kErrorTimebaseConflict).attribute(source).newline().attribute(rate).raise(status);
     return {};
   }
   return {timebase->rate, isSourceSet ? terminal : tCIWString(timebase->terminal)};

@@ -22,13 +22,19 @@ struct tTimebaseChoice {
   tCIWString terminal;
 };
 
+enum class tConflictReport {  // how -200308 names source and rate
+  kListedValues,              // what was asked for, as items 166 and 83, each pair on a line
+  kConflictingAttributes      // the coerced values, as items 43 and 25
+};
+
 // The timebases that a chassis divides down from its own clock, narrowed step by step. It also knows the rates of its fixed ones,
 // which are only taken when the user names them.
 class tTimebaseChooser {
  public:
   tTimebaseChooser() = default;
   // `roundsRates`: a rate that the user sets means the nearest divisor, not just its exact rate.
-  tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device, bool roundsRates = false);
+  tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device, bool roundsRates = false,
+                   tConflictReport report = tConflictReport::kListedValues);
   void reset() { first = 0, end = count; }
   void keepDivisible(const f64k& sampleRate, f64 minimumDivisor, f64 maximumDivisor);  // none: the nearest stays; an unknown rate: all stay
   tTimebase getHighest() const { return getTimebase(first); }                          // of those that are left
@@ -47,6 +53,7 @@ class tTimebaseChooser {
   iTerminalUtilities* terminals = nullptr;
   tGUID device;
   bool roundsRates = false;
+  tConflictReport report = tConflictReport::kListedValues;
   u32 count = 0, first = 0, end = 0;  // places in the list of divisors, the fastest first
 };
 }

@@ -1,6 +1,8 @@
 #include "tZEBAttributeMap.h"
 
 namespace nKVHARLEK_1_0 {
+constexpr const char* kSourceFile = "source/kvzebx/tZEBAttributeMap";
+
 void tZEBAttributeMap::initialize(nKVVIQ200::iAttributeOwner* newOwner, const iAttributeHash& newKeys, tStatus2& status) {
   if (status.isFatal()) return;
   tVector<nKVVIQ200::tAttributeBase*> newAttributes(newKeys.getKeys().size());
@@ -15,8 +17,10 @@ void tZEBAttributeMap::place(nKVVIQ200::tAttributeBase& attribute, tStatus2& sta
   if (status.isFatal()) return;
   attribute.setOwner(owner);
   const u32 place = keys ? keys->lookup(attribute.getID()) : kAllOnes;
-  if (place == kAllOnes || attributes[place])
-    attribute.setStatusAndDescription(kStatusUnexpected, status);
+  if (place == kAllOnes)
+    status.setCode(kStatusUnexpected, "kvovru", kSourceFile, 84);
+  else if (attributes[place])
+    status.setCode(kStatusUnexpected, "kvovru", kSourceFile, 90);
   else
     attributes[place] = &attribute;
 }

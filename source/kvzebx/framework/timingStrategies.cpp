@@ -7,6 +7,9 @@
 
 namespace nKVHARLEK_1_0 {
 constexpr i32 kErrorRuntimeNotAvailable = -200983, kErrorUpdateRateTooHigh = -200490, kWarningRateRaised = 200027;
+constexpr const char *kSyncPulseFile = "source/kvzebx/tUnknownSyncPulseDeferredRoutingRetrievalStrategy",
+                     *kTimingEngineFile = "source/kvzebx/tUnknownTimingEngineDeferredRoutingRetrievalStrategy",
+                     *kUpdateRateFile = "source/kvzebx/tUpdateRateCommittalStrategy";
 
 static void writeFullTerminal(const tCIWString& terminal, u32 segment, const tDeviceIdentity& device, iTerminalUtilities& terminals,
                               iAttribute& attribute, tStatus2& status) {
@@ -26,7 +29,10 @@ void updateTimingTerminalAttribute(const tTimingTerminalSet& set, iAttribute* at
 namespace nKVOVX100 {
 void tDeferredRoutingRetrievalStrategy::retrieve(iAttribute& attribute, tStatus2& status) {
   if (status.isFatal()) return;
-  if (!task->canPerformControlOperations(status)) status.setCode(kErrorRuntimeNotAvailable, "kvovru");
+  constexpr u32 kSyncPulseRequest = 450;
+  const bool isSyncPulse = getRequestCode() == kSyncPulseRequest;
+  if (!task->canPerformControlOperations(status))
+    status.setCode(kErrorRuntimeNotAvailable, "kvovru", isSyncPulse ? kSyncPulseFile : kTimingEngineFile, isSyncPulse ? 71 : 73);
   const u32 choice = tControlTarget(task, primitiveID).ask<u16>(getRequestCode(), std::tuple(), status);
   if (!status.isFatal()) writeChoice(choice, attribute, status);
 }
@@ -36,7 +42,8 @@ void tDeferredRoutingRetrievalStrategy::writeTerminal(const tCIWString& terminal
 }
 
 void tUnknownSyncPulseDeferredRoutingRetrievalStrategy::writeChoice(u32 syncPulse, iAttribute& attribute, tStatus2& status) {
-  if (attribute.getID() != kSyncPulseTerminal || syncPulse >= std::size(kSyncPulseTerminals)) status.setCode(kStatusUnexpected, "kvovru");
+  if (attribute.getID() != kSyncPulseTerminal) status.setCode(kStatusUnexpected, "kvovru", kSyncPulseFile, 111);
+  if (syncPulse >= std::size(kSyncPulseTerminals)) status.setCode(kStatusUnexpected, "kvovru");
   if (!status.isFatal()) writeTerminal(kSyncPulseTerminals[syncPulse], attribute, status);
 }
 
@@ -52,7 +59,7 @@ void tUnknownTimingEngineDeferredRoutingRetrievalStrategy::writeChoice(u32 engin
                   {kSampleClockSource, "SampleClockTimebase"},     {kStartTriggerTerminal, "StartTrigger"},
                   {kReferenceTriggerTerminal, "ReferenceTrigger"}, {kPauseTriggerTerminal, "PauseTrigger"}};
   const auto* row = std::ranges::find(kSignals, attribute.getID(), [](const auto& one) { return one.attributeID; });
-  if (row == std::end(kSignals)) status.setCode(kStatusUnexpected, "kvovru");
+  if (row == std::end(kSignals)) status.setCode(kStatusUnexpected, "kvovru", kTimingEngineFile, 221);
   if (!status.isFatal()) writeTerminal(engineTerminal(engine, row->signal, status), attribute, status);
 }
 
@@ -82,6 +89,7 @@ bool tUpdateRateCommittalStrategy::commit(iAttribute& attribute, tStatus2& statu
   const f64 timebase = timebaseRate->getValue(status);
   if (rate > rateRange.getMaximum(status)) {
     tError(kErrorUpdateRateTooHigh)
+        .at(kUpdateRateFile, 130)
         .conflicting(*timebaseRate, kUsageValue)
         .value(rate, kUsageActualRate)
         .value(rateRange.minimum.value, kUsageRangeMinimum)
@@ -91,7 +99,7 @@ bool tUpdateRateCommittalStrategy::commit(iAttribute& attribute, tStatus2& statu
   }
   if (rate < rateRange.getMinimum(status)) {
     rate = rateRange.minimum.value;
-    status.setCode(kWarningRateRaised, "kvovru");
+    status.setCode(kWarningRateRaised, "kvovru", kUpdateRateFile, 137);
   }
   if (rate == currentRate) {
     sampleRate->setCoercedValue(currentRate, status);

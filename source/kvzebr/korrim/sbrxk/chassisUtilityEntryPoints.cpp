@@ -18,7 +18,10 @@ iEthernetBRXStateController* findStateController(iDriverClient& client, tStatus2
 }
 tWString readName(const tJZGUID* device, tStatus2& status) {
   refuseNull(status, device);
-  return status.isFatal() ? tWString() : tStorageReader(u"", status)->getName(*device, status);
+  if (status.isFatal()) return {};
+  tWString name = tStorageReader(u"", status)->getName(*device, status);
+  name.checkAllocation(status);
+  return name;
 }
 }
 

@@ -36,11 +36,13 @@ void commit(uint32_t session, tStatusRecord* status);
 void uncommit(uint32_t session, tStatusRecord* status);
 
 // The EEPROM of a module, by the module's name. The result is the status code.
+// `writeEEPROM_MultiByte` and `setEEPROM` end by giving all five sections fresh checksums over whatever stands there, also over damage
+// elsewhere. Nothing mends the checksum of the header: a byte written there keeps the module from opening.
 int32_t writeEEPROM(const char* module, uint32_t address, uint8_t value);
-int32_t writeEEPROM_MultiByte(const char* module, uint32_t start, const uint8_t* bytes, uint32_t count);  // and corrects the checksums
+int32_t writeEEPROM_MultiByte(const char* module, uint32_t start, const uint8_t* bytes, uint32_t count);
 int32_t readEEPROM(const char* module, uint32_t address, uint8_t* value);
 int32_t readEEPROM_MultiByte(const char* module, uint32_t address, uint8_t* buffer, uint32_t count);
-int32_t setEEPROM(const char* module, uint32_t address, const uint8_t* value);  // one byte, and corrects the checksums
+int32_t setEEPROM(const char* module, uint32_t address, const uint8_t* value);  // one byte
 
 // Firmware and messages, by the device's name. The status code goes in and out like a record; it may be null.
 void downloadFlash(const char* device, int32_t region, const uint8_t* data, uint32_t size, int32_t* status);

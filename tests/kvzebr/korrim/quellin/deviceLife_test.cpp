@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <set>
-#include "names.h"
+#include "lackOfMemory.h"
+#include "tDeviceIdentity.h"
 #include "tTestWorld.h"
 
 using namespace nHostTest;
@@ -54,20 +55,26 @@ TEST(aDevice, livesAgainAfterAFailureOfAnyRequest) {
 
 TEST(aDevice, livesAgainAfterLackOfMemory) {
   const tManualClock clock;
-  const tLentObjects lent;
-  tSimulatedHardware hardware;
-  const tGUID device = hardware.addDevice(u"Dev1", 0x7945).device;
-  u32 failures = 1;
-  for (u32 successes = 0; failures > 0; successes += 53) {  // some of the thousands
-    SCOPED_TRACE(successes);
+  std::optional<tSimulatedHardware> hardware;
+  tConfiguredDevice configured;
+  const auto prepare = [&] {
+    configured = hardware.emplace().addDevice(u"Dev1", 0x7945);
+    hardware->getModule(configured.banks[0]).ledMask = 0xFF;
+  };
+  const auto observe = [&] {  // what a life leaves at the device and in the configuration
+    const tGUID& bank = configured.banks[0];
     tStatus2 status;
-    {
-      const tFailAllocations failing(successes, 1);
-      live(hardware, device, status);
-      failures = failing.getFailureCount();
-    }
-    setStoredValue(device, nKVZODCF100::kReservedFlag, i64{1});
-    live(hardware, device, status.clear());
-    ASSERT_EQ(status, 0);
-  }
+    const tStorageReader storage(u"", status);
+    const std::tuple left(hardware->getModule(bank).ledMask, hardware->getChassis(configured.device).isConnected,
+                          hardware->isDetectionOn(configured.device), getNetworkChassis(configured.device).holder,
+                          storage->getAttributeU32(bank, nKVZODCF100::kPropertyPresent, status));
+    return testing::PrintToString(left);
+  };
+  EXPECT_EQ(sweepAllocations({.prepare = prepare,
+                              .work = [&](tStatus2& status) { live(*hardware, configured.device, status); },
+                              .observe = observe,
+                              .recover = [&] { setStoredValue(configured.device, nKVZODCF100::kReservedFlag, i64{1}); },
+                              .cleanUp = [&] { hardware.reset(); },
+                              .stride = 37}),
+            "");
 }

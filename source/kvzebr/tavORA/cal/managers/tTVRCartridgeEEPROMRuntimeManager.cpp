@@ -251,16 +251,24 @@ void tTVRCartridgeEEPROMRuntimeManager::fetchConstant(const tEEPROMConstant& pla
   if (!tryTypes(place.size, give, status)) status.setCode(kStatusNoInterface, "kvovru");
 }
 
-// Texts: a fixed number of characters, two bytes each, and a NUL
+// Texts: a fixed number of characters, two bytes each, and the product's terminator
+static u32 getTextLength(const tInformationTypeRecord* texts, u32 key, tStatus2& status) {
+  const u32 field = key - static_cast<u32>(kInfoText);
+  if (!texts || field >= std::size(texts->lengths)) status.setCode(kStatusUnexpected, "kvovru");
+  return status.isFatal() ? 0 : texts->lengths[field];
+}
+
 void tTVRCartridgeEEPROMRuntimeManager::writeInfoField(u32 key, const tWString& text, tEEPROMWrite request, tStatus2& status) {
   if (!contents) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return;
   const tEEPROMConstant place = contents->locateCalibrationInfoField(static_cast<i32>(key), status);
+  const tInformationTypeRecord* texts = product->calibration->informationType;
+  const u32 length = getTextLength(texts, key, status);
+  if (texts && texts->encoding != 0) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return;
-  for (u32 i = 0; i <= product->calibration->textLength; ++i) {
-    const char16_t character = i < std::min<std::size_t>(text.size(), product->calibration->textLength) ? text[i] : u'\0';
-    writeEEPROMU16(request, place.address + 2 * i, __builtin_bswap16(character), status);
-  }
+  const auto write = [&](u32 index, u16 character) { writeEEPROMU16(request, place.address + 2 * index, __builtin_bswap16(character), status); };
+  for (u32 i = 0; i < length; ++i) write(i, i < text.size() ? text[i] : u'\0');
+  if (texts->hasTerminator) write(length, texts->terminator);
   updateSectionChecksum(place.section, request, status);
 }
 
@@ -268,8 +276,8 @@ tWString tTVRCartridgeEEPROMRuntimeManager::readInfoFieldFrom(u32 key, bool isFr
   if (!contents) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return {};
   const tEEPROMConstant place = contents->locateCalibrationInfoField(static_cast<i32>(key), status);
+  const u32 length = getTextLength(product->calibration->informationType, key, status);
   if (status.isFatal()) return {};
-  const u32 length = product->calibration->textLength;
   contents->verifySection(place.section, image, status);
   if (isFromDevice) refresh(place.address, 2 * length, 1, status);
   tWString text;
