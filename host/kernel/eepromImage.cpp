@@ -5,10 +5,23 @@
 
 namespace nHostTest {
 namespace {
-struct tCalibrationData {
-  u32 productNumber, pairCount, constantSize, size;
+constexpr u32 kImageSize = 1024;
+struct tNominalData {
+  u32 productNumber;
+  tSimulatedConstants constants;
+  u32 pairCount, constantSize, coefficientSize = 0;
+  u32 spareSize = 0;  // zeros behind all that
 };
-constexpr tCalibrationData kCalibrationData[] = {{0x7940, 10, 3, 66}, {0x7942, 48, 4, 384}, {0x7944, 4, 4, 32}};
+constexpr tSimulatedConstants kNominalInput{8388608, 5592405};
+constexpr tNominalData kNominalData[] = {{0x7940, kNominalInput, 10, 3, 0, 6},  // the constants of its two cold junctions
+                                         {0x7942, kNominalInput, 48, 4},
+                                         {0x7944, kNominalInput, 4, 4},
+                                         {0x7F02, {0, 305176}, 4, 4, 2},  // nV a code: 20 V in 16 bits
+                                         {0x7F04, {0, 1192}, 4, 4, 3}};   // and in 24
+
+void putField(u8* field, u32 value, u32 width) {  // most significant byte first
+  for (u32 i = 0; i < width; ++i) field[i] = static_cast<u8>(value >> 8 * (width - 1 - i));
+}
 
 u16 addToCRC16(u16 checksum, std::span<const u8> bytes) {
   for (const u8 byte : bytes)
@@ -29,34 +42,47 @@ u8 getCRC8(std::span<const u8> bytes) {
 }
 }
 
+tVector<u8> makeCalibrationData(const tVector<tSimulatedConstants>& constants, u32 constantSize, u32 coefficientSize) {
+  tVector<u8> data(constants.size() * (2 * constantSize + coefficientSize));
+  u8* next = data.data();
+  const auto append = [&](u32 value, u32 width) { putField(std::exchange(next, next + width), value, width); };
+  for (const tSimulatedConstants& one : constants) {
+    append(static_cast<u32>(one.offset), constantSize);
+    append(one.gain, constantSize);
+  }
+  for (const tSimulatedConstants& one : constants) append(static_cast<u32>(one.coefficient), coefficientSize);
+  return data;
+}
+
 tVector<u8> makeEEPROMImage(u32 productNumber) {
-  tVector<u8> image(1024);
-  const auto data = std::ranges::find(kCalibrationData, productNumber, &tCalibrationData::productNumber);
-  if (data == std::end(kCalibrationData)) return image;
-  const auto put = [&](u32 address, u32 value, u32 width = 2) {
-    for (u32 i = 0; i < width; ++i) image[address + i] = static_cast<u8>(value >> 8 * (width - 1 - i));
-  };
-  const auto area = [&](u32 from, u32 size) { return std::span<const u8>(image.data() + from, size); };
-  const u32 directory = 120 + 2 * data->size, checksums = directory + 12;
+  const auto row = std::ranges::find(kNominalData, productNumber, &tNominalData::productNumber);
+  if (row == std::end(kNominalData)) return tVector<u8>(kImageSize);
+  tVector<u8> data = makeCalibrationData(tVector<tSimulatedConstants>(row->pairCount, row->constants), row->constantSize, row->coefficientSize);
+  data.resize(data.size() + row->spareSize);
+  return makeEEPROMImage(productNumber, data, data);
+}
+
+tVector<u8> makeEEPROMImage(u32 productNumber, const tVector<u8>& externalData, const tVector<u8>& selfCalibrationData) {
+  tVector<u8> image(kImageSize);
+  const u32 size = static_cast<u32>(externalData.size()), directory = 120 + 2 * size, checksums = directory + 12;
+  if (selfCalibrationData.size() != size || checksums + 4 > kImageSize) return image;  // no reader takes it
+  const auto put = [&](u32 address, u32 value, u32 width = 2) { putField(&image[address], value, width); };
+  const auto area = [&](u32 from, u32 length) { return std::span<const u8>(image.data() + from, length); };
   put(2, 0x3A29);
   put(6, productNumber);
   put(20, 0x0101);
   put(22, directory);
   put(48, 0x0102);
-  put(84, data->size);
+  put(84, size);
   put(86, addToCRC16(0xFFFF, area(48, 38)));
   constexpr u32 kCalibrationTime = 3824784000, kCalibrationTemperature = 23;  // 2025-03-14 08:00 UTC, in seconds since 1904
-  for (const u32 calibration : {88u, 104 + data->size}) {                     // external, then self-calibration
-    put(calibration + 4, kCalibrationTime, 4);
-    put(calibration + 8, kCalibrationTemperature, 1);
-    put(calibration + 13, addToCRC16(0xFFFF, area(calibration, 13)));
-    const u32 constants = calibration + 15;
-    for (u32 i = 0; i < data->pairCount; ++i) {
-      const u32 offset = constants + 2 * i * data->constantSize, gain = offset + data->constantSize;
-      put(offset, 8388608, data->constantSize);
-      put(gain, 5592405, data->constantSize);
-    }
-    image[constants + data->size] = getCRC8(area(constants, data->size));
+  for (const auto& [table, data] : {std::pair(88u, &externalData), std::pair(104 + size, &selfCalibrationData)}) {
+    put(table + 4, kCalibrationTime, 4);
+    put(table + 8, kCalibrationTemperature, 1);
+    put(table + 13, addToCRC16(0xFFFF, area(table, 13)));
+    const u32 constants = table + 15;
+    std::ranges::copy(*data, image.begin() + constants);
+    image[constants + size] = getCRC8(area(constants, size));
   }
   put(directory, 12);
   put(directory + 6, checksums);

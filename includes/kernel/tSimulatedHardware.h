@@ -59,6 +59,17 @@ class tSimulatedHardware {  // the whole host with its devices while it exists, 
   std::unique_ptr<tState> state;
 };
 
-// The 1024 bytes of a bank's EEPROM with nominal calibration constants: 0x7940, 0x7942, 0x7944.
+// The 1024 bytes of a module's EEPROM with nominal calibration constants: of the banks 0x7940, 0x7942 and 0x7944, and of the tests'
+// output modules 0x7F02 and 0x7F04. Another product: zeros.
 tVector<u8> makeEEPROMImage(u32 productNumber);
+// The same for any product, with these data in the two tables. Both have one size, at most 440 bytes.
+tVector<u8> makeEEPROMImage(u32 productNumber, const tVector<u8>& externalData, const tVector<u8>& selfCalibrationData);
+
+struct tSimulatedConstants {  // of one channel or mode
+  i32 offset = 0;
+  u32 gain = 0;
+  i32 coefficient = 0;  // of an output
+};
+// A table's data: the pairs of offset and gain, then the block of coefficients. Sizes in bytes; 0: no such block.
+tVector<u8> makeCalibrationData(const tVector<tSimulatedConstants>& constants, u32 constantSize, u32 coefficientSize = 0);
 }

@@ -42,6 +42,11 @@ tTestWorld::tTestWorld(u32 chassisProduct, std::initializer_list<u32> moduleProd
   for (const tGUID& module : modules) setStoredValue(module, nKVZODCF100::kPropertyEEPROMImage, hardware.getModule(module).eeprom);
 }
 
+void tTestWorld::setEEPROM(const tGUID& module, const tVector<u8>& image) {
+  hardware.getModule(module).eeprom = image;
+  setStoredValue(module, nKVZODCF100::kPropertyEEPROMImage, image);
+}
+
 tTestWorld::~tTestWorld() {
   for (const tOpenExpert& one : experts | std::views::reverse) {
     tLocalStatus own(status);

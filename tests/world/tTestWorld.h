@@ -35,6 +35,8 @@ class tTestWorld {
     return expert ? nKVVUX100::objectCast<T>(expert->queryExpertInterface(nKVVUX100::classOf<T>(), status), status) : nullptr;
   }
 
+  void setEEPROM(const nKVVUX100::tGUID& module, const tVector<u8>& image);  // in the module, and in the configuration
+
   tSimulatedHardware hardware;
   nKVVUX100::tGUID chassis;
   tVector<nKVVUX100::tGUID> modules;

@@ -1,5 +1,6 @@
 #include "tModuleProcessor.h"
 #include "errorCodes.h"
+#include "lookups.h"
 
 namespace nKVHARLEK_1_0 {
 using namespace nKVWAJ100;
@@ -13,7 +14,7 @@ void tModuleProcessor::initialize(iSettingsHost* newHost, const tDeviceIdentity&
   const tProcessorRecord& names = *module.product->processor;
   batch.initialize(host, {}, {.supervisor = names.batch}, status);
   batch.getSettings().parameter = module.carrier->chassis->batchPeriod;
-  processor.initialize(host, module.parent, {names.processor, kProcessorKind, static_cast<i32>(module.slotIndex)}, status);
+  processor.initialize(host, module.parent, placeInSlot(names.processor, kProcessorKind), status);
   processor.getSettings().runtimeData.batchID = batch.getPrimitiveID();
   setFirmware(firmware, status);
 }
@@ -35,17 +36,10 @@ void tModuleProcessor::addBus(const tWString& user, tStatus2& status) {
   if (record) addBus(*record, user, status);
 }
 
-void tModuleProcessor::addBus(const tBusRecord& record, const tWString& user, tStatus2& status) {
-  if (status.isFatal()) return;
+// What both buses tell: the chassis, the batch, and who works with the module.
+template <class tBusSettings>
+void tModuleProcessor::describeBus(tBusSettings& settings, const tWString& user, tStatus2& status) const {
   constexpr i32 kRuntimeUser = 267;
-  const tSupervisorPlace place{module.product->processor->serialBus, kBusKind, static_cast<i32>(module.slotIndex)};
-  bus.initialize(host, module.parent, place, status);
-  nKVOVR100::tBRXCartridgeSPISettings& settings = bus.getSettings();
-  settings.mode = record.mode;
-  settings.clockDivisor = record.clockDivisor;
-  settings.chipSelect = record.chipSelect;
-  settings.pins = record.pins;
-  settings.options = record.options;
   const tChassisRecord& chassis = *module.carrier->chassis;
   settings.chassis = {chassis.slotCount, chassis.segmentCount, chassis.slotsPerSegment};
   settings.batchID = batch.getPrimitiveID();
@@ -59,10 +53,46 @@ void tModuleProcessor::addBus(const tBusRecord& record, const tWString& user, tS
   settings.user.checkAllocation(status);
 }
 
+void tModuleProcessor::addBus(const tBusRecord& record, const tWString& user, tStatus2& status) {
+  if (status.isFatal()) return;
+  bus.initialize(host, module.parent, placeInSlot(module.product->processor->serialBus, kBusKind), status);
+  nKVOVR100::tBRXCartridgeSPISettings& settings = bus.getSettings();
+  settings.mode = record.mode;
+  settings.clockDivisor = record.clockDivisor;
+  settings.chipSelect = record.chipSelect;
+  settings.pins = record.pins;
+  settings.options = record.options;
+  describeBus(settings, user, status);
+}
+
+void tModuleProcessor::addHighSpeedBus(tStatus2& status) {
+  if (status.isFatal()) return;
+  const tHighSpeedBusRecord* record = module.product->processor->highSpeedBus;
+  if (!record) {
+    status.setCode(kStatusNullReference, "kvovru");
+    return;
+  }
+  constexpr i32 kTransfersSamples = 2;
+  highSpeedBus.initialize(host, module.parent, placeInSlot(module.product->processor->fastBus, kHighSpeedInterfaceKind), status);
+  nKVOVR100::tBRXCartridgeHSISettings& settings = highSpeedBus.getSettings();
+  settings.isEnabled = 1;
+  settings.clockDivisor = record->clockDivisor;
+  settings.transferMode = kTransfersSamples;
+  settings.laneCode = static_cast<i32>(record->laneCode);
+  settings.mode = record->mode;
+  settings.options = static_cast<i32>(record->options);
+  describeBus(settings, u"", status);
+}
+
+void tModuleProcessor::addFIFO(tStatus2& status) {
+  if (status.isFatal()) return;
+  fifo.initialize(host, module.parent, placeInSlot(module.product->processor->fifo, kDataMemoryKind), status);
+  fifo.getSettings().runtimeData.batchID = batch.getPrimitiveID();
+}
+
 void tModuleProcessor::addMisc(tStatus2& status) {
   if (status.isFatal()) return;
-  const tSupervisorPlace place{module.product->processor->miscellaneous, kMiscellaneousKind, static_cast<i32>(module.slotIndex)};
-  misc.initialize(host, module.parent, place, status);
+  misc.initialize(host, module.parent, placeInSlot(module.product->processor->miscellaneous, kMiscellaneousKind), status);
   misc.getSettings().runtimeData.batchID = batch.getPrimitiveID();
 }
 
@@ -74,8 +104,13 @@ void tModuleProcessor::addWatchdogManager(tStatus2& status) {
 }
 
 void tModuleProcessor::commit(tStatus2& status, u32 updateFlag) {
-  for (tPrimitiveRegistration* part : std::initializer_list<tPrimitiveRegistration*>{&misc, &processor, &bus, &batch, &watchdogManager})
+  for (tPrimitiveRegistration* part : std::initializer_list<tPrimitiveRegistration*>{&misc, &processor, &getActiveBus(), &batch, &watchdogManager})
     part->commit(status, updateFlag);
+}
+
+tPrimitiveRegistration& tModuleProcessor::getActiveBus() {
+  if (highSpeedBus.getPrimitiveID() != kAllOnes) return highSpeedBus;
+  return bus;
 }
 
 using tStep = std::pair<const tPrimitiveRegistration&, u32>;
@@ -94,5 +129,17 @@ tVector<tControlOperation> tModuleProcessor::getLoadOperations() const {
 tVector<tControlOperation> tModuleProcessor::getUnloadOperations() const {
   return listOperations(
       {{batch, kControlBatchBegin}, {processor, kControlUncommit}, {misc, kControlUncommit}, {bus, kControlUncommit}, {batch, kControlBatchEnd}});
+}
+
+void setOutputMiscWords(const tProductDescriptor& module, nKVOVR100::tBRXCartridgeMiscSettings& settings, tStatus2& status) {
+  if (!module.analogOutput || !module.processor) status.setCode(kStatusNullReference, "kvovru");
+  if (status.isFatal()) return;
+  const tOutputRecord& output = *module.analogOutput;
+  if (output.isUnipolar == output.isBipolar) status.setCode(kStatusNotSupported, "kvovru");
+  const u32 kindCount = getCartridgeKindCount(module.processor->kind, status);
+  if (status.isFatal()) return;
+  settings.kindCount = kindCount;
+  settings.hasConverterFlag = output.isUnipolar;
+  settings.resolution = output.resolution;
 }
 }

@@ -29,10 +29,12 @@ tValueOf<K> readValue(E& expert, tAttributeKey<K> key, tStatus2& status) {
   return attribute ? attribute->getValue(status) : tValueOf<K>();
 }
 
-// As an expert's value, not the user's.
+// As an expert's value, not the user's. What an expert has pushed already passes also while the attribute is locked, unless a
+// committal strategy wants to hear of it.
 template <class T>
 void pushValue(tAttribute<T>& attribute, const std::type_identity_t<T>& value, tStatus2& status) {
-  attribute.setAndCommit(nKVVIQ200::kStateExpert, value, status);
+  const bool isThere = attribute.getState() == nKVVIQ200::kStateExpert && attribute.getRequestedValue() == value;
+  if (!isThere || attribute.getCommittalStrategy()) attribute.setAndCommit(nKVVIQ200::kStateExpert, value, status);
 }
 template <class E, class K>
 void offerValue(E& expert, tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value, tStatus2& status) {  // if it has it

@@ -85,14 +85,9 @@ constexpr tDefault kDeviceInputTiming[] = {
                     kPauseWindowCondition, kInsideWindow, kOutsideWindow>},
 
     {kSyncRole, kNotSynchronized, kSyncRoles},
-    {kStartTriggerTimescale, kHostTimescale, kTimescales},
-    {kStartTriggerTime},
-    {kSyncPulseTimescale, kHostTimescale, kTimescales},
-    {kSyncPulseTime},
+    {kTimeSynchronization},
     {kSyncPulseType, kNone, kOneOf<kNone, kDigitalEdge, kTime>},
     {kTimestamp<kSampleClockTimestampEnable, kSampleClockTimestamp, kSampleClockTimestampTimescale, 1>},
-    {kTimestamp<kStartTriggerTimestampEnable, kStartTriggerTimestamp, kStartTriggerTimestampTimescale>},
-    {kTimestamp<kReferenceTriggerTimestampEnable, kReferenceTriggerTimestamp, kReferenceTriggerTimestampTimescale>},
 
     {kSampleMode, kContinuous, kOneOf<kFinite, kContinuous>},
     {kSamplesPerChannel, 1000},
@@ -120,14 +115,6 @@ constexpr tDefault kDeviceInputTiming[] = {
     {kSegment, kAllOnes},
     {kConvertDelay, 0.0, kAnyNumber},
     {kConvertRate, 0.0, kAnyNumber},
-    {kResetCorrelator},
-    {kNoSyncDomain},
-    {kSyncDomainStarted},
-    {kSyncDomainURI},
-    {kDeviceTimescaleURI},
-    {kSystemTimescaleURI},
-    {kSyncPulseCoordinatorID, kAllOnes},
-    {kStartTriggerCoordinatorID, kAllOnes},
 };
 
 constexpr tDefault kDeviceInputChannel[] = {
@@ -317,13 +304,13 @@ constexpr tAttributeDefaults kProducts[] = {
     {0x7944, kBankInputDevice, kDeltaSigmaBankTiming, kP4410BankChannel},
     {0x7940, kBankInputDevice, kScanningBankTiming, kP4420BankChannel},
 };
+}
 
 const tAttributeDefaults* findDefaults(u32 productNumber) {
   for (const tAddedProduct* added = tAddedProduct::getLatest(); added; added = added->getPrevious())
     if (added->product.productNumber == productNumber) return &added->defaults;
   const auto* found = std::ranges::find(kProducts, productNumber, &tAttributeDefaults::productNumber);
   return found == std::end(kProducts) ? nullptr : found;
-}
 }
 
 void applyDefaults(const tProductDescriptor& product, std::span<const tDefault> tAttributeDefaults::*kind, iAttributeProvider& expert,

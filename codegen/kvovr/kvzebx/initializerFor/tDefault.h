@@ -96,6 +96,9 @@ class tDefault {
   void (*set)(const tDefault& row, iAttributeProvider& expert, tStatus2& status);
 };
 
+// Those of the latest added product with this number, else of the family's; null: none.
+const tAttributeDefaults* findDefaults(u32 productNumber);
+
 // In the order of the rows, up to the first error. Attributes that the expert lacks are skipped.
 void applyDefaults(std::span<const tDefault> rows, iAttributeProvider& expert, tStatus2& status);
 // The product's for one kind of expert; none: -223747.

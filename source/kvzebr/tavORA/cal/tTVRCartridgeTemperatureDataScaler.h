@@ -16,8 +16,6 @@ class tTVRCartridgeTemperatureDataScaler : public iCalibrationTemperatureDataSca
   f64 scale(f64 raw, tStatus2& status) override;
 
  private:
-  struct tRange;
-  tRange findTemperatureRange(tStatus2& status) const;
   void readConstants(tStatus2& status);
 
   std::unique_ptr<tDriverProxy> proxy;
