@@ -114,7 +114,10 @@ tGUID tTableEdit::addAccessory(const tGUID& classID, const tGUID& device, u32 co
   tStoredObject side{.guid = tGUID::createNew(0)};
   if (side.guid.isNull()) status.setCode(kStatusNoMemory, kComponent);
   tryAllocating(status, [&] {
-    side.values = {{kPropertyConnectedDevice, device}, {kPropertyAccessory, accessory.guid}, {kPropertyConnectorNumber, i64{connector}}};
+    side.values = {{kPropertyConnectedDevice, device},
+                   {kPropertyAccessory, accessory.guid},
+                   {kPropertyConnectorNumber, i64{connector}},
+                   {kPropertySensors, tVector<tGUID>()}};
   });
   addObject(accessory, status);
   addObject(side, status);
