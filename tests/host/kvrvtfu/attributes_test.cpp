@@ -42,16 +42,17 @@ TEST(attributes, applyWhatTheRangeTakes) {
   EXPECT_EQ(rate.getRequestedValue(), 51200.0);
 }
 
-TEST(attributes, runNoStrategyForTheSameValueAndState) {
+TEST(attributes, runTheStrategyAlsoForTheSameValueAndState) {
   tStatus2 status;
   tCommittal apply;
   tAttribute<f64> rate(kSampleRate);
   rate.setAllValues(2.0, status);
   rate.setRange(kRates, status);  // refuses the default
   rate.setCommittalStrategy(&apply);
-  EXPECT_FALSE(rate.setAndCommit(kStateDefault, 2.0, status));
+  EXPECT_FALSE(rate.setValue(kStateDefault, 2.0, status));
+  rate.setAndCommit(kStateDefault, 2.0, status);
   EXPECT_EQ(status, 0);
-  EXPECT_EQ(apply.calls, 0u);
+  EXPECT_EQ(apply.calls, 1u);
   rate.setAndCommit(kStateUser, 2.0, status);
   EXPECT_EQ(status, -200077);
 

@@ -137,7 +137,8 @@ TEST_F(deviceAccess, sendsFirmwareAndMessages) {
 }
 
 TEST(modulesWithoutEEPROM, areToldSo) {
-  const tTestWorld world(tTestProducts::kChassis, {tTestProducts::kModule});
+  tTestWorld world(tTestProducts::kChassis, {tTestProducts::kModule});
+  world.setEEPROM(world.modules[0], tVector<u8>(world.hardware.getModule(world.modules[0]).eeprom.size(), 0));
   u8 byte = 0;
   EXPECT_EQ(readEEPROM("Dev1Bank1", 0, &byte), -200152);
   EXPECT_EQ(getRuntimeCount(), 0u);
