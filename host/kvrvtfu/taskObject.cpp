@@ -85,6 +85,7 @@ void tTaskObject::addPrimitiveSettings(const iPrimitiveSettings& settings, const
   if (!added) return;
   added->runtimePrimitiveID = settings.getRuntimePrimitiveID(status);
   added->supervisorClassName = supervisorClassName;
+  added->supervisorClassName.checkAllocation(status);
   added->environment = environment;
   added->settings = copySettings(settings, status);
   dropTaskSettings(added->runtimePrimitiveID, status);

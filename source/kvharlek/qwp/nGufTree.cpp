@@ -10,7 +10,9 @@ static tJZGUID readNodeGUID(iDeviceNode& node, tStatus2& status) {
   tJZGUID guid;
   constexpr std::size_t kOffset = 8;
   tVector<u8> block;
-  if (!node.getProperty(kDeviceNodeGUID, block, status) || block.size() < kOffset + sizeof(guid))
+  const bool isThere = node.getProperty(kDeviceNodeGUID, block, status);
+  block.checkAllocation(status);
+  if (!isThere || block.size() < kOffset + sizeof(guid))
     status.setCode(kStatusMissing, "kvovru", kSourceFile, 141);
   else
     std::memcpy(&guid, block.data() + kOffset, sizeof(guid));
@@ -28,6 +30,8 @@ void nGufTree::findDeviceNodeByGUID(const tJZGUID& device, iDeviceNode*& node, t
       node = candidate;
       return;
     }
+    if (own == kStatusNoMemory) status.merge(own);
+    if (status.isFatal()) return;
   }
   status.setCode(kStatusNodeNotFound, "kvovru", kSourceFile, 214);
 }

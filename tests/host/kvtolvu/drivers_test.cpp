@@ -9,7 +9,7 @@ using nKVWAJ100::tFixedSizeControlParameterBlock;
 using testing::ElementsAre;
 
 namespace {
-std::vector<std::string> steps;
+std::vector<std::string_view> steps;
 i32 clientCode = 0;
 
 class tInitializer : public nKVWAJ100::iDriverInitializer {
@@ -33,6 +33,9 @@ class tFinalizer : public iDriverFinalizer {
  public:
   void finalize(tDriverProxy&, tStatus2&) override { steps.push_back("finalizer"); }
 };
+
+class tInitializerWithALongName : public tInitializer {};  // whose copy needs memory
+class tFinalizerWithALongName : public tFinalizer {};
 
 // Doubles the request.
 class tKernel : public nHostTest::iKernelDriver {
@@ -59,6 +62,8 @@ struct tDriverTest : testing::Test {
 KV_REGISTER_CLASS(tInitializer);
 KV_REGISTER_CLASS(tClient);
 KV_REGISTER_CLASS(tFinalizer);
+KV_REGISTER_CLASS(tInitializerWithALongName);
+KV_REGISTER_CLASS(tFinalizerWithALongName);
 
 TEST_F(tDriverTest, BringsADeviceUpAndDownInOrder) {
   nKVVUX100::tObject* client = nHostTest::openDriver(device, status);
@@ -69,6 +74,23 @@ TEST_F(tDriverTest, BringsADeviceUpAndDownInOrder) {
   nHostTest::closeDriver(device, status);
   nHostTest::closeDriver(device, status);
   EXPECT_THAT(steps, ElementsAre("initializer", "client", "client finalized", "client deleted", "finalizer"));
+}
+
+TEST_F(tDriverTest, SkipsNoStepInSilenceForLackOfMemory) {
+  nHostTest::removeDriver(device);
+  nHostTest::addDriver(device, u"Dev1", {"tInitializerWithALongName", "tClient", "tFinalizerWithALongName"});
+  steps.reserve(16);
+  for (u32 successes = 0, failureCount = 1; failureCount > 0; ++successes) {
+    steps.clear();
+    {
+      const nHostTest::tFailAllocations failing(successes, 1);
+      nHostTest::openDriver(device, status.clear());
+      nHostTest::closeDriver(device, status);
+      failureCount = failing.getFailureCount();
+    }
+    EXPECT_EQ(status, steps.size() == 5 && !status.isFatal() ? 0 : kStatusNoMemory) << successes;
+    nHostTest::closeDriver(device, status.clear());
+  }
 }
 
 TEST_F(tDriverTest, TakesADeviceDownWhoseClientFails) {

@@ -88,6 +88,49 @@ TEST_P(tEverySettingsClass, crossesStreamsInItsForm) {
   EXPECT_EQ(cloned.getValues(), written.getValues());
   EXPECT_EQ(status, 0);
 }
+
+// Settings whose every member has a value of its own.
+struct tFilledSettings {
+  explicit tFilledSettings(const nHostTest::tWireForm& form) {
+    i32 status = 0;
+    settings.reset(nKVVUX100::newInstanceAs<nKVWAJ100::tPrimitiveSettings>(tNString("nKVOVR100::") + form.name, status));
+    tTypedStream stream(values = tFormWriter().write(form.form));
+    settings->readExternal(stream, status);
+  }
+  bool areHeldBy(const nKVWAJ100::iPrimitiveSettings& one) const {
+    i32 status = 0;
+    tTypedStream stream;
+    one.writeExternal(stream, status);
+    return status == 0 && stream.getValues() == values;
+  }
+  std::unique_ptr<nKVWAJ100::tPrimitiveSettings> settings;
+  tVector<tTypedValue> values;
+};
+
+TEST_P(tEverySettingsClass, staysAsItIsWhenNothingCanBeRead) {
+  const tFilledSettings filled(GetParam());
+  for (i32 status : {-1, 0}) {
+    tTypedStream empty;
+    filled.settings->readExternal(empty, status);
+    EXPECT_LT(status, 0);
+    EXPECT_TRUE(filled.areHeldBy(*filled.settings));
+  }
+}
+
+TEST_P(tEverySettingsClass, isClonedWholeOrNotAtAll) {
+  const tFilledSettings filled(GetParam());
+  for (u32 successes = 0, failureCount = 1; failureCount > 0; ++successes) {
+    i32 status = 0;
+    std::unique_ptr<nKVVUX100::iCloneable> clone;
+    {
+      const nHostTest::tFailAllocations failing(successes, 1);
+      clone.reset(filled.settings->clone(status));
+      failureCount = failing.getFailureCount();
+    }
+    EXPECT_EQ(status, clone ? 0 : kStatusNoMemory);
+    EXPECT_TRUE(!clone || filled.areHeldBy(*nKVVUX100::objectCast<nKVWAJ100::iPrimitiveSettings>(clone.get()))) << successes;
+  }
+}
 INSTANTIATE_TEST_SUITE_P(, tEverySettingsClass, testing::ValuesIn(nHostTest::kWireForms),
                          [](const auto& info) { return std::string(info.param.name); });
 

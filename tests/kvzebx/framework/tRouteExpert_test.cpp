@@ -1,5 +1,6 @@
 #include "tRouteExpert.h"
 #include <gmock/gmock.h>
+#include "lackOfMemory.h"
 #include "tTestWorld.h"
 
 namespace nKVHARLEK_1_0 {
@@ -63,6 +64,38 @@ TEST_F(tRouteExpertTest, bringsFastTimebasesToTheFastTerminal) {
     timebase.routeAndCompile(row.source, row.destination, 0, world.status);
     EXPECT_THAT(takeRoute().destinations, ElementsAre(row.expected));
   }
+}
+
+TEST_F(tRouteExpertTest, findsTheFastTerminalOrTellsOfLackOfMemory) {
+  std::optional<nHostTest::tTaskObject> task;
+  std::optional<tEdgeInvertibleInputRouteExpert> route;
+  const auto prepare = [&] {
+    attributes.clear();
+    route.emplace(kSampleTimebaseSource, kSampleTimebaseEdge, true).initialize(&task.emplace(), chassis, *terminals, attributes, world.status);
+    nHostTest::takeCompiledRoutes();
+  };
+  const auto observe = [&] {
+    task->applyChanges(world.status);
+    nKVVIQ200::tItemList<tControlOperation> operations;
+    route->addCommitControlOperations(operations, world.status);
+    task->getRuntime(world.status)->performControlOperations(operations.items, world.status);
+    std::string text;
+    for (const nKVDUZ220::tRoute& made : nHostTest::getConnections()) text += toNarrow(made.source + u" " + made.destinations[0]).view();
+    return text;
+  };
+  const auto work = [&](tStatus2& status) { route->routeAndCompile(u"13.1072MHzTimebase", u"ai/SampleClockTimebase", 0, status); };
+  EXPECT_EQ(nHostTest::sweepAllocations({.prepare = prepare, .work = work, .observe = observe, .cleanUp = [&] { route.reset(), task.reset(); }}), "");
+}
+
+TEST_F(tRouteExpertTest, doesNothingAfterAFailedInitialization) {
+  tStatus2 status;
+  status.setCode(-1, "test");
+  tEdgeInvertibleInputRouteExpert route(kSampleTimebaseSource, kSampleTimebaseEdge, true);
+  route.initialize(&world.task, chassis, *terminals, attributes, status);
+  route.routeAndCompile(u"PFI0", u"ai/SampleClock", 0, status);
+  route.storeExpandedSourceTerminal(status);
+  EXPECT_EQ(route.getDestinationTerminal(status), u"");
+  EXPECT_EQ(status, -1);
 }
 
 TEST_F(tRouteExpertTest, knowsTheOnboardClockByAllItsNames) {

@@ -100,6 +100,17 @@ TEST_F(tRouteSetTest, reportsLackOfMemory) {
   EXPECT_EQ(takeCode(), kStatusNoMemory);
 }
 
+TEST_F(tRouteSetTest, keepsHoldOfARouteThatChangesItsKindUnderAnError) {
+  tDeferredRoutingSettings settings;
+  compile(0, {.source = u"PFI0", .destinations = {u"PFI1"}});
+  world.status.setCode(-1, "test");
+  compile(0, {.source = u"SyncPulse?", .destinations = {u"PFI1"}, .deferred = &settings});
+  EXPECT_EQ(takeCode(), -1);
+  EXPECT_THAT(perform(&tRouteSet::addCommitControlOperations), ElementsAre(u"/Dev1/PFI0 > /Dev1/PFI1"));
+  routes.release(0, world.status);
+  EXPECT_THAT(world.task.getTaskSettings(), IsEmpty());
+}
+
 TEST_F(tRouteSetTest, leavesRoutesToTheRuntime) {
   tDeferredRoutingSettings settings, others;
   tRouteEnds ends{.source = u"SyncPulse?", .destinations = {u"Slot1/ConvertPulse"}, .deferred = &settings};

@@ -72,5 +72,17 @@ TEST_F(tTimebaseChooserTest, takesWhatTheUserSet) {
     EXPECT_EQ(status, kErrorTimebaseConflict);
   }
 }
+
+TEST_F(tTimebaseChooserTest, reportsAConflictInTheFormOfItsUser) {
+  const std::pair<tConflictReport, std::vector<u32>> kForms[] = {{tConflictReport::kListedValues, {166, 83, kUsageNewline, 166, 83}},
+                                                                 {tConflictReport::kConflictingAttributes, {43, 25, 43, 25}}};
+  for (const auto& [report, expected] : kForms) {
+    timebases = tTimebaseChooser(*findProductDescriptor(0x7945, status.clear()), *terminals, world.chassis, false, report);
+    choose(80, u"100kHzTimebase");
+    std::vector<u32> usages;
+    for (u32 i = 0; i < status.getDescription()->getReportItemCount(); ++i) usages.push_back(status.getDescription()->getReportItemUsage(i));
+    EXPECT_EQ(usages, expected);
+  }
+}
 }
 }

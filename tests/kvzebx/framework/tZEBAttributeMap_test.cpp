@@ -57,10 +57,10 @@ inline constexpr tAttributeHash kClockKeys({kSampleRate, kSampleClockEdge, kSamp
 
 struct tZEBAttributeMapTest : testing::Test {
   tZEBAttributeMapTest() { map.initialize(&task, kClockKeys, status); }
-  i32 add(auto& attribute) {
+  std::tuple<i32, std::string, i32> add(auto& attribute) {
     tStatus2 own;
     map.addAttribute(attribute, own);
-    return own;
+    return {own.getCode(), own.getComponent(), own.getLine()};
   }
   nHostTest::tTaskObject task;
   tAttribute<f64> rate{kSampleRate}, sameRate{kSampleRate}, delay{kStartDelay};
@@ -73,8 +73,8 @@ TEST_F(tZEBAttributeMapTest, takesEachOfItsKeysOnce) {
   EXPECT_EQ(map.getAttributePtr(kSampleRate, status), nullptr);
   map.add(std::tie(edge, rate), status);
   EXPECT_EQ(status, 0);
-  EXPECT_EQ(add(sameRate), kStatusUnexpected);
-  EXPECT_EQ(add(delay), kStatusUnexpected);
+  EXPECT_EQ(add(sameRate), std::tuple(kStatusUnexpected, "kvovru", 90));
+  EXPECT_EQ(add(delay), std::tuple(kStatusUnexpected, "kvovru", 84));
   EXPECT_EQ(map.getAttributePtr(kSampleRate, u"any name", status), &rate);
   EXPECT_EQ(map.getAttributePtr(kStartDelay, status), nullptr);
 
@@ -83,7 +83,7 @@ TEST_F(tZEBAttributeMapTest, takesEachOfItsKeysOnce) {
   EXPECT_EQ(status, -200557);
   EXPECT_EQ(map.getAttributePtr(kSampleRate, status), nullptr);
   map.clear();
-  EXPECT_EQ(add(sameRate), 0);
+  EXPECT_EQ(add(sameRate), std::tuple(0, "", 0));
 }
 
 TEST_F(tZEBAttributeMapTest, exportsWhatTheUserSetInTheOrderOfTheKeys) {

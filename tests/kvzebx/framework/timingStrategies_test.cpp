@@ -115,6 +115,7 @@ TEST_F(tUpdateRateTest, reachesTheRunningTask) {
   EXPECT_EQ(requestCount, 1u);
   EXPECT_FALSE(rate.setAndCommit(nKVVIQ200::kStateUser, 0.5, world.status));
   EXPECT_EQ(world.status, 200027);
+  EXPECT_EQ(world.status.getLine(), 137);
   EXPECT_EQ(rate.getCoercedValue(), 1.0);
 }
 
@@ -129,10 +130,19 @@ TEST_F(tUpdateRateTest, leavesToTheNextVerificationWhatTheRuntimeDoesNotTake) {
   EXPECT_EQ(world.status, 0);
 }
 
+TEST_F(tUpdateRateTest, asksAgainForARateThatTheRuntimeDeclined) {
+  answer = 0;
+  EXPECT_TRUE(rate.setAndCommit(nKVVIQ200::kStateUser, 2000.0, world.status));
+  answer = 1;
+  EXPECT_FALSE(rate.setAndCommit(nKVVIQ200::kStateUser, 2000.0, world.status));
+  EXPECT_EQ(requestCount, 2u);
+}
+
 TEST_F(tUpdateRateTest, refusesARateAboveThatOfTheSmallestDivisor) {
   rate.setAndCommit(nKVVIQ200::kStateUser, 2000.0, world.status);
   EXPECT_FALSE(rate.setAndCommit(nKVVIQ200::kStateUser, 50e6, world.status));
   EXPECT_EQ(world.status, -200490);
+  EXPECT_EQ(world.status.getLine(), 130);
   EXPECT_EQ(rate.getCoercedValue(), 2000.0);
   EXPECT_EQ(requestCount, 1u);
 }

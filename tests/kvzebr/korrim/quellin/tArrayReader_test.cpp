@@ -48,3 +48,12 @@ TEST(anArrayReader, takesNoCountOnTrust) {
   EXPECT_EQ(tArrayReader(bytes).readWideString(status), u"");
   EXPECT_EQ(status, kStatusNoMemory);
 }
+
+TEST(aSafeReader, takesMissingBytesForAnErrorAlsoUnderAWarning) {
+  const u8 bytes[] = {1, 2};
+  for (i32 status : {0, 100}) {
+    tArrayReader data(bytes);
+    nKVVUX100::tSafeObjectReader(data).readU32(status);
+    EXPECT_EQ(status, kStatusUnexpected);
+  }
+}

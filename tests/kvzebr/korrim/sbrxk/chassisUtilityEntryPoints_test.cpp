@@ -2,6 +2,7 @@
 #include "kvyif/iEthernetBRXStateController.h"
 #include "kvovru.h"
 #include "names.h"
+#include "lackOfMemory.h"
 #include "tTestWorld.h"
 
 using namespace ::nKVHARLEK_1_0;
@@ -109,6 +110,18 @@ TEST(chassisUtilities, tellNamesInTheRoomThatThereIs) {
   getDeviceNameByGUID(&device, &name, &status);
   EXPECT_EQ(name, u"Br\u00FCckendeck");
   EXPECT_EQ(status.code, 0);
+}
+
+TEST(chassisUtilities, tellTheTrueSizeOfANameOrLackOfMemory) {
+  tSimulatedHardware hardware;
+  const tJZGUID device = hardware.addDevice(u"A name too long to do without memory", 0x7941).device.getValue();
+  u32 size = 0;
+  const auto work = [&](nKVJOXT100::tStatus2& status) {
+    tStatusRecord record;
+    getDeviceNameSize(&device, &size, &record);
+    status.setCode(record.code, "test");
+  };
+  EXPECT_EQ(sweepAllocations({.prepare = [&] { size = 0; }, .work = work, .observe = [&] { return std::to_string(size); }}), "");
 }
 
 TEST(chassisUtilities, keepToTheCallersStatus) {

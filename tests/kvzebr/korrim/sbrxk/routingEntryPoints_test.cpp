@@ -2,6 +2,7 @@
 #include <thread>
 #include "kvduz/tRouteSpecifier.h"
 #include "kvovru.h"
+#include "lackOfMemory.h"
 #include "tTestWorld.h"
 
 using namespace nHostTest;
@@ -29,6 +30,23 @@ class routingEntryPoints : public testing::Test {
   tStatusRecord status;
   u32 session = createRoutingSession(&status);
 };
+}
+
+TEST_F(routingEntryPoints, makeTheRightConnectionOrTellOfLackOfMemory) {
+  const tWString source = u"/Dev1/13.1072MHzTimebase", destination = u"/Dev1/ai/SampleClockTimebase";
+  destroyRoutingSession(session, &status);
+  u32 own = 0;
+  const auto work = [&](nKVJOXT100::tStatus2& result) {
+    tStatusRecord record;
+    u32 route = 0;
+    own = createRoutingSession(&record);
+    addRoute(own, source, destination, 0, &route, &record);
+    commit(own, &record);
+    result.setCode(record.code, "test");
+  };
+  const auto end = [&] { destroyRoutingSession(std::exchange(own, 0), nullptr); };
+  const auto observe = [] { return testing::PrintToString(listConnections()); };
+  EXPECT_EQ(sweepAllocations({.work = work, .observe = observe, .recover = end, .cleanUp = end}), "");
 }
 
 TEST_F(routingEntryPoints, makeRoutesAndTakeThemDown) {

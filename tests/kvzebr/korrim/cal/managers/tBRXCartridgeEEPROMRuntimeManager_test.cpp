@@ -148,6 +148,27 @@ TEST_F(anEEPROM, roundsAndCuts) {
   EXPECT_EQ(writeAndRead(text, tCIWString(u"AB")).view(), std::u16string_view(u"AB\0\0", 4));
 }
 
+TEST_F(anEEPROM, endsATextAsItsProductDoes) {
+  const struct {
+    tInformationTypeRecord texts;
+    u8 behind;  // the bytes behind the four characters, which an earlier row may have left
+    i32 code;
+  } rows[] = {{{.terminator = 0x2121}, 0x21, 0}, {{.hasTerminator = false}, 0x21, 0}, {{.encoding = 1}, 0x21, kStatusUnexpected}, {{}, 0, 0}};
+  for (const auto& row : rows) {
+    tProductVariant variant(0x7944, 0x7944);
+    variant.calibration.informationType = &row.texts;
+    const tAddedProduct added{variant.product, variant.defaults};
+    auto manager = open();
+    tStatus2 own;
+    manager->writeString(kInfoText, u"wxyz", own);
+    EXPECT_EQ(own, row.code);
+    const u8 kEnd[] = {0, 'y', 0, 'z'};
+    const auto text = std::ranges::search(memory, kEnd);
+    ASSERT_FALSE(text.empty());
+    EXPECT_EQ(*text.end(), row.behind);
+  }
+}
+
 TEST_F(anEEPROM, getsAChecksumWithEachChange) {
   auto manager = open();
   const tCalibrationContext gain = nameConstant(u"ai1", kGain);
