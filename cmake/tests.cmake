@@ -9,6 +9,8 @@ add_library(world STATIC ${world_files})
 target_include_directories(world PUBLIC ${PROJECT_SOURCE_DIR}/tests/world PRIVATE $<TARGET_PROPERTY:entry_points,INTERFACE_INCLUDE_DIRECTORIES>)
 target_link_libraries(world PUBLIC kernel kvovru_open)
 
+add_custom_target(threaded)  # the programs with the label "threads"
+
 # kv_test(label NEEDS targets FILES sources)
 function(kv_test label)
   cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "NEEDS;FILES")
@@ -17,6 +19,13 @@ function(kv_test label)
   target_link_libraries(${label}_test PRIVATE ${arg_NEEDS} GTest::gmock_main GTest::gmock GTest::gtest)
   add_test(NAME ${label} COMMAND ${label}_test --gtest_brief=1)
   set_tests_properties(${label} PROPERTIES LABELS ${label} TIMEOUT 300)
+  foreach(file ${arg_FILES})
+    file(STRINGS ${file} threads REGEX "^#include <(thread|future)>" LIMIT_COUNT 1)
+    if(threads)
+      set_tests_properties(${label} PROPERTIES LABELS "${label};threads")
+      add_dependencies(threaded ${label}_test)
+    endif()
+  endforeach()
 endfunction()
 
 get_property(libraries GLOBAL PROPERTY kv_host_libraries)
@@ -41,9 +50,7 @@ foreach(subsystem ${tested})
   target_include_directories(${subsystem}_test PRIVATE $<TARGET_PROPERTY:${subsystem},INTERFACE_INCLUDE_DIRECTORIES>)
 endforeach()
 
-add_library(simulatedDevice SHARED tests/installed/simulatedDevice.cpp)
-target_link_libraries(simulatedDevice PRIVATE kernel)
 get_directory_property(flags LINK_OPTIONS)  # the sanitizers
 add_test(NAME installed
-  COMMAND sh ${PROJECT_SOURCE_DIR}/tests/installed/run.sh ${PROJECT_BINARY_DIR} ${CMAKE_CXX_COMPILER} ${CMAKE_C_COMPILER} ${flags})
+  COMMAND bash ${PROJECT_SOURCE_DIR}/tests/installed/run.sh ${PROJECT_BINARY_DIR} ${CMAKE_CXX_COMPILER} ${CMAKE_C_COMPILER} ${flags})
 set_tests_properties(installed PROPERTIES LABELS entry_points TIMEOUT 300)

@@ -1,17 +1,17 @@
-#!/bin/sh
-# Installs the library and builds a C++ and a C program with nothing else. run.sh BUILD_FOLDER C++_COMPILER C_COMPILER [FLAG...]
+#!/usr/bin/env bash
+# Installs a build and tries README.md's "Without a task" on it: its very commands must print what it says.
+# run.sh BUILD_FOLDER C++_COMPILER C_COMPILER [FLAG...]
 set -eu
-sources=$(dirname "$0") build=$1 cxx=$2 cc=$3
+project=$(realpath "$(dirname "$0")/../..") build=$(realpath "$1") cxx=$2 c=$3
 shift 3
-prefix=$build/installed
-rm -rf "$prefix/include"
-cmake --install "$build" --prefix "$prefix" > "$build/installed.log"
+flags=(-Wall -Wextra -Werror "$@")
+export HOME=$build/installed
+rm -rf "$HOME"
+cmake --install "$build" --prefix ~/kvovru > "$build/installed.log"
+cd
+ln -s "$project/examples" .
 
-# The device that they work with comes from outside, as a real one does.
-run() {
-  LD_PRELOAD=$build/libsimulatedDevice.so ASAN_OPTIONS=verify_asan_link_order=0 LD_LIBRARY_PATH=$prefix/lib "$prefix/$1"
-}
-"$cxx" -std=c++20 -Wall -Wextra -Werror "$@" -I"$prefix/include" "$sources/utility.cpp" -o "$prefix/utility" -L"$prefix/lib" -lkvovru
-run utility
-"$cc" -std=c11 -Wall -Wextra -Werror "$@" -I"$prefix/include" "$sources/eeprom.c" -o "$prefix/eeprom" -L"$prefix/lib" -lkvovru
-run eeprom
+cc() { command "$c" "${flags[@]}" "$@"; }
+c++() { command "$cxx" "${flags[@]}" "$@"; }
+section=$(sed -n '/^## Without a task/,/^## [^W]/p' "$project/README.md")
+diff <(grep '^Dev1' <<< "$section") <(eval "$(grep -E '^(kvovru=|cc |c\+\+ )' <<< "$section")" || echo failed)

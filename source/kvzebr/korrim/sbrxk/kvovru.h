@@ -22,8 +22,15 @@ typedef struct tJZGUID {
 #endif
 
 // A status record goes in and out: with an error in it a function does nothing, a warning gives way to an error. It may be null.
+// A code below 0 is an error, one above 0 a warning. The common ones:
+//   -200220  the host's configuration has no device or module of that name or GUID
+//   -201190  the device can't be reached
+//   -200152  the module's EEPROM holds no valid header
+//   -229852  no such session; -229851 no such route in it; -224623 it has no routes; -224626 its routes are committed
+//    -50004  a pointer is null; -50352 no memory
 
-// Devices, by their ID in the host's configuration.
+// Devices, by their GUID in the host's configuration. The host hands that to the tools that it starts; `addSimulatedDevice`
+// (kvsimulated.h) tells that of a simulated device.
 void doesDeviceNeedReset(const tJZGUID* device, uint32_t* answer, tStatusRecord* status);  // a device that can't tell: 0
 void deviceReset(const tJZGUID* device, tStatusRecord* status);
 void getDeviceNameSize(const tJZGUID* device, uint32_t* size, tStatusRecord* status);  // characters without the NUL
