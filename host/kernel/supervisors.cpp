@@ -10,6 +10,7 @@
 namespace nHostTest {
 namespace {
 constexpr i32 kBeyondMemory = -50013, kNotStarted = -209844, kSamplesLost = -200361;
+enum tRequest : u32 { kTimingEngineInUse = 440, kSyncPulseInUse = 450, kTimestampInUse = 1000, kStartTime = 1001, kTimeTriggerInUse = 1100 };
 
 // Bytes of a module's memory; outside: none and an error.
 std::span<u8> areaOf(tVector<u8>& memory, u64 address, u64 size, tStatus2& status) {
@@ -141,24 +142,72 @@ class tTimeCoordinatorSupervisor : public tKernelSupervisor {  // holds the time
   }
 };
 
-class tSubsystemSupervisor;
-class tTimeTriggerSupervisor : public tKernelSupervisor {
+// One of the engines that a device has of a kind. It takes the lowest free number when it is first asked, and keeps it until code 4.
+template <u32 kNumberRequest>
+class tNumberedSupervisor : public tKernelSupervisor {
  public:
   using tKernelSupervisor::tKernelSupervisor;
+
+ protected:
+  void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
+    if (code == nKVWAJ100::kControlUncommit) number.reset();
+    if (code != kNumberRequest) return tKernelSupervisor::answer(code, request, reply, status);
+    for (u16 candidate = 0; !number; ++candidate)
+      if (!isTaken(candidate)) number = candidate;
+    reply.writeU16(*number, status);
+  }
+
+ private:
+  bool isTaken(u16 candidate) const {
+    return std::ranges::any_of(host->supervisors, [&](const tKernelSupervisor* other) {
+      const auto* sibling = dynamic_cast<const tNumberedSupervisor*>(other);
+      return sibling && sibling->getDevice() == getDevice() && sibling->number == candidate;
+    });
+  }
+  std::optional<u16> number;
+};
+
+class tTimeTriggerSupervisor : public tNumberedSupervisor<kTimeTriggerInUse> {  // its time counts from code 2 to code 4
+ public:
+  using tNumberedSupervisor::tNumberedSupervisor;
   u64 getTicks() const {  // 0: no time
+    if (!isArmed) return 0;
     const u64 coordinator = getMarked("coordinator", kAllOnes);
     for (const tKernelSupervisor* other : host->supervisors)
       if (const auto* found = dynamic_cast<const tTimeCoordinatorSupervisor*>(other); found && found->getID() == coordinator) return found->ticks;
     return getMarked("ticks");
   }
-};
-
-class tTimestampSupervisor : public tKernelSupervisor {
- public:
-  using tKernelSupervisor::tKernelSupervisor;
 
  protected:
-  void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override;
+  void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
+    if (code == nKVWAJ100::kControlStart) isArmed = true;
+    if (code == nKVWAJ100::kControlUncommit) isArmed = false;
+    tNumberedSupervisor::answer(code, request, reply, status);
+  }
+
+ private:
+  bool isArmed = false;
+};
+
+// Tells when its device started last: by the clock, or at the time of its time trigger. It never waits.
+class tTimestampSupervisor : public tNumberedSupervisor<kTimestampInUse> {
+ public:
+  using tNumberedSupervisor::tNumberedSupervisor;
+
+ protected:
+  void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
+    if (code != kStartTime) return tNumberedSupervisor::answer(code, request, reply, status);
+    std::optional<i64> time;
+    u64 ticks = 0;
+    for (const tKernelSupervisor* other : host->supervisors) {
+      if (other->getDevice() != getDevice()) continue;
+      if (other->getRole().startsDevice) time = std::max(time, other->getStartTime());
+      if (const auto* trigger = dynamic_cast<const tTimeTriggerSupervisor*>(other)) ticks = std::max(ticks, trigger->getTicks());
+    }
+    if (time && ticks > 0) time = static_cast<i64>(ticks * getMarked("period"));
+    if (!time) status.setCode(kNotStarted, kComponent);
+    for (int i = 0; i < 2; ++i) reply.writeI64(time.value_or(0), status);
+  }
 };
 
 // Samples from `makeSample`, from 0 on after each start.
@@ -203,25 +252,6 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
   u64 next = 0;
   u32 startCount = 0;
 };
-
-class tSubsystemSupervisor : public tInputStreamSupervisor {
- public:
-  using tInputStreamSupervisor::tInputStreamSupervisor;
-};
-
-void tTimestampSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) {
-  if (code != 1001) return tKernelSupervisor::answer(code, request, reply, status);
-  std::optional<i64> time;
-  u64 ticks = 0;
-  for (const tKernelSupervisor* other : host->supervisors) {
-    if (other->getDevice() != getDevice()) continue;
-    if (dynamic_cast<const tSubsystemSupervisor*>(other) && other->getStartTime()) time = other->getStartTime();
-    if (const auto* trigger = dynamic_cast<const tTimeTriggerSupervisor*>(other)) ticks = std::max(ticks, trigger->getTicks());
-  }
-  if (time && ticks > 0) time = static_cast<i64>(ticks * getMarked("period"));
-  if (!time) status.setCode(kNotStarted, kComponent);
-  for (int i = 0; i < 2; ++i) reply.writeI64(time.value_or(0), status);
-}
 
 class tInputDMASupervisor : public tInputStreamSupervisor {
  public:
@@ -313,15 +343,21 @@ class tDispatcherSupervisor : public tKernelSupervisor {  // the far end of a pr
   }
 };
 
-using tMake = nKVWAJ100::iPrimitiveSupervisor* (*)(std::shared_ptr<tSimulatedHost> host, const tNString& className, i32& status);
+using tMake = nKVWAJ100::iPrimitiveSupervisor* (*)(std::shared_ptr<tSimulatedHost> host, const tNString& className, const tSupervisorRole& role,
+                                                   i32& status);
 template <class T>
-nKVWAJ100::iPrimitiveSupervisor* make(std::shared_ptr<tSimulatedHost> host, const tNString& className, i32& status) {
-  return newObject<T>(status, std::move(host), className);
+nKVWAJ100::iPrimitiveSupervisor* make(std::shared_ptr<tSimulatedHost> host, const tNString& className, const tSupervisorRole& role, i32& status) {
+  return newObject<T>(status, std::move(host), className, role);
 }
 struct tSupervisorKind {
-  std::string_view className;
-  tMake make;
+  std::string_view className = {};
+  tMake make = &nHostTest::make<tKernelSupervisor>;
+  tSupervisorRole role = {};
 };
+enum tTimingEngine : u16 { kEngine0, kEngine1, kAnalogInputEngine };
+constexpr tSupervisorRole makeSubsystemRole(tTimingEngine unlessNamed) {
+  return {.isSubsystem = true, .startsDevice = true, .engines = {kTimingEngineInUse, {kAnalogInputEngine, kEngine0, kEngine1}, unlessNamed}};
+}
 constexpr tSupervisorKind kKinds[] = {
     {"nKVOVR100::tBRXCartridgeEEPROMSupervisor", &make<tEEPROMSupervisor>},
     {"nKVOVR100::tBRXCartridgeTEDSSupervisor", &make<tTEDSSupervisor>},
@@ -329,7 +365,10 @@ constexpr tSupervisorKind kKinds[] = {
     {"nKVOVR100::tKernelModeTimeTriggerCoordinatorSupervisor", &make<tTimeCoordinatorSupervisor>},
     {"nKVOVR100::tChassisCorratTimeTriggerSupervisor", &make<tTimeTriggerSupervisor>},
     {"nKVOVR100::tChassisCorratTimestampSupervisor", &make<tTimestampSupervisor>},
-    {"nKVOVR100::tPardoxAISubsystemSupervisor", &make<tSubsystemSupervisor>},
+    {"nKVOVR100::tPardoxAISubsystemSupervisor", &make<tInputStreamSupervisor>, makeSubsystemRole(kAnalogInputEngine)},
+    {"nKVOVR100::tOutputTimingControllerSupervisor", &make<tKernelSupervisor>, {.startsDevice = true}},
+    {"nKVOVR100::tQRT5InputTimingControllerSupervisor", &make<tKernelSupervisor>, {.startsDevice = true}},
+    {"nKVOVR100::tBRXChassisSyncPulseGeneratorSupervisor", &make<tKernelSupervisor>, {.engines = {kSyncPulseInUse, {0, 1}}}},
     {"nKVOVR100::tAOImmedTransferSupervisor", &make<tOutputStreamSupervisor>},
     {"nKVPUQDR100::tInputDMATransferSupervisor", &make<tInputDMASupervisor>},
     {"nKVPUQDR100::tOutputDMATransferSupervisor", &make<tOutputStreamSupervisor>},
@@ -339,7 +378,8 @@ constexpr tSupervisorKind kKinds[] = {
 }
 
 nKVWAJ100::iPrimitiveSupervisor* tSimulatedHost::createSupervisor(const tNString& className, tStatus2& status) {
-  const auto* kind = std::ranges::find(kKinds, className.view(), &tSupervisorKind::className);
-  return (kind == std::end(kKinds) ? &make<tKernelSupervisor> : kind->make)(shared_from_this(), className, status);
+  const auto* row = std::ranges::find(kKinds, className.view(), &tSupervisorKind::className);
+  const tSupervisorKind kind = row == std::end(kKinds) ? tSupervisorKind() : *row;
+  return kind.make(shared_from_this(), className, kind.role, status);
 }
 }

@@ -31,7 +31,8 @@ tVector<u8> copyBytes(const tBlock* block) {
 }
 }
 
-tKernelSupervisor::tKernelSupervisor(std::shared_ptr<tSimulatedHost> host, const tNString& className) : host(std::move(host)), className(className) {
+tKernelSupervisor::tKernelSupervisor(std::shared_ptr<tSimulatedHost> host, const tNString& className, const tSupervisorRole& role)
+    : host(std::move(host)), className(className), role(role) {
   const std::lock_guard lock(this->host->mutex);
   this->host->supervisors.push_back(this);
 }
@@ -56,8 +57,11 @@ void tKernelSupervisor::updateSettings(const iPrimitiveSettings& newSettings, tS
   settings = copy;
   fields = std::move(newFields);
   id = copy->getRuntimePrimitiveID(status);
-  for (const auto& identifier : fields.identifiers)
-    if (device = identifier.device.value; !device.isNull()) break;
+  for (const auto& identifier : fields.identifiers) {
+    device = identifier.device.value;
+    index = static_cast<u32>(identifier.index.value);
+    if (!device.isNull()) break;
+  }
 }
 
 void tKernelSupervisor::control(u32 code, tBlock* request, tBlock* reply, tStatus2& status) {
@@ -77,6 +81,7 @@ void tKernelSupervisor::control(u32 code, tBlock* request, tBlock* reply, tStatu
 
 void tKernelSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) {
   const auto getSensor = [&]() -> tSimulatedSensor& { return host->modules[device].sensors[request.readU32(status)]; };
+  if (code == role.engines.request) return reply.writeU16(findEngine(), status);
   switch (code) {
     case 1400:
       reply.writeU8(getSensor().isEnabled, status);
@@ -100,15 +105,11 @@ void tKernelSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatus
     }
     case nKVWAJ100::kControlPreStart:
       hasStarted = hasStopped = false;
+      if (role.isSubsystem) start();
       break;
-    case nKVWAJ100::kControlStart: {
-      const tJZTimeAbsolute now = tGUFSysInfo::getTime();
-      startTime = (now.seconds - kSecondsFrom1904To1970) * 1000000000 + nanosecondsOf(now);
-      hasStarted = true;
-      hasStopped = false;
-      ++startCount;
+    case nKVWAJ100::kControlStart:
+      if (!role.isSubsystem || !isRunning()) start();
       break;
-    }
     case nKVWAJ100::kControlStop:
       hasStopped = true;
       break;
@@ -117,6 +118,16 @@ void tKernelSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatus
       reply.writeU32(isRunning(), status);
   }
 }
+
+void tKernelSupervisor::start() {
+  const tJZTimeAbsolute now = tGUFSysInfo::getTime();
+  startTime = (now.seconds - kSecondsFrom1904To1970) * 1000000000 + nanosecondsOf(now);
+  hasStarted = true;
+  hasStopped = false;
+  ++startCount;
+}
+
+u16 tKernelSupervisor::findEngine() const { return index < std::size(role.engines.byIndex) ? role.engines.byIndex[index] : role.engines.otherwise; }
 
 u64 tKernelSupervisor::getMarked(const char* name, u64 otherwise) const {
   const auto found = fields.marked.find(name);

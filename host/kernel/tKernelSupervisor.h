@@ -5,9 +5,20 @@
 #include "tSimulatedHost.h"
 
 namespace nHostTest {
+struct tEngineAnswers {  // to the request that asks which engine or generator is in use, by the index of the settings' identifier
+  u32 request = 0;       // 0: none
+  u16 byIndex[3] = {};
+  u16 otherwise = 0;  // the settings leave the choice to the driver
+};
+struct tSupervisorRole {      // what a class of supervisor is to its device
+  bool isSubsystem = false;   // runs from code 4100 on, since triggers come at once here; all others wait for code 2
+  bool startsDevice = false;  // timestamps tell its start
+  tEngineAnswers engines = {};
+};
+
 class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all settings and codes; others add what they answer
  public:
-  tKernelSupervisor(std::shared_ptr<tSimulatedHost> host, const tNString& className);
+  tKernelSupervisor(std::shared_ptr<tSimulatedHost> host, const tNString& className, const tSupervisorRole& role);
   ~tKernelSupervisor() override;
   void initialize(const nKVWAJ100::iPrimitiveSettings& newSettings, nKVVUX100::tObject*, tStatus2& status) override {
     updateSettings(newSettings, status);
@@ -18,6 +29,7 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
   // For others, with the host locked.
   u32 getID() const { return id; }
   const tGUID& getDevice() const { return device; }
+  const tSupervisorRole& getRole() const { return role; }
   bool isRunning() const { return hasStarted && !hasStopped; }
   u32 getStartCount() const { return startCount; }
   std::optional<i64> getStartTime() const { return hasStarted ? std::optional(startTime) : std::nullopt; }  // ns since 1970
@@ -35,11 +47,16 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
   const std::shared_ptr<tSimulatedHost> host;
 
  private:
+  void start();
+  u16 findEngine() const;
+
   const tNString className;
+  const tSupervisorRole role;
   std::shared_ptr<const nKVWAJ100::iPrimitiveSettings> settings;
   tWireFields fields;
   u32 id = kAllOnes;
   tGUID device;
+  u32 index = kAllOnes;  // of the identifier that names the device
   bool hasStarted = false, hasStopped = false;
   u32 startCount = 0;
   i64 startTime = 0;

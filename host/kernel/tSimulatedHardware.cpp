@@ -82,6 +82,15 @@ void tSimulatedHardware::failRequest(const tNString& target, u32 code, i32 resul
   const std::lock_guard lock(state->host->mutex);
   state->host->failures[{target, code}] = {result, times};
 }
+void tSimulatedHardware::failNthRequest(u32 n, i32 result, bool isLasting) {
+  const std::lock_guard lock(state->host->mutex);
+  state->host->countedFailure = {n, result, isLasting};
+}
+bool tSimulatedHardware::hasNthRequestCome() const {
+  const std::lock_guard lock(state->host->mutex);
+  const tCountedFailure& plan = state->host->countedFailure;
+  return plan.position > 0 && plan.requestCount >= plan.position;
+}
 
 tVector<u16> tSimulatedHardware::takeWrittenCodes() {
   const std::lock_guard lock(state->host->mutex);

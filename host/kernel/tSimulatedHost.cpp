@@ -90,6 +90,12 @@ void tSimulatedHost::checkReachable(const tGUID& device, tStatus2& status) {
     status.setCode(kNotPresent, kComponent);
 }
 
+void tSimulatedHost::countRequest(tStatus2& status) {
+  tCountedFailure& plan = countedFailure;
+  if (plan.position == 0 || ++plan.requestCount < plan.position) return;
+  if (plan.isLasting || plan.requestCount == plan.position) status.setCode(plan.result, kComponent);
+}
+
 bool tSimulatedHost::takeFailure(const tNString& target, u32 code, tStatus2& status) {
   const auto found = failures.find({target, code});
   if (found == failures.end() || found->second.times == 0) return false;

@@ -18,6 +18,12 @@ struct tPlannedFailure {
   i32 result = 0;
   u32 times = 0;
 };
+struct tCountedFailure {  // of a request of any kind
+  u64 position = 0;       // from 1; 0: none is planned
+  i32 result = 0;
+  bool isLasting = false;
+  u64 requestCount = 0;  // since it was planned
+};
 
 // The kernel-side driver with its devices. Supervisors share it, since a runtime may outlive the hardware that a test holds.
 // The configuration is never asked while the driver is locked: whoever holds its lock may send requests.
@@ -37,6 +43,7 @@ class tSimulatedHost : public iKernelDriver, public iKernelEntry, public iRPCSer
   // Both blocks exist for answer(request, reply); the reply is zero behind what it writes.
   template <class tAnswer>
   void perform(const tNString& target, u32 code, tBlock* request, tBlock* reply, tStatus2& status, const tAnswer& answer) {
+    countRequest(status);
     if (status.isFatal() || takeFailure(target, code, status)) return;
     u8 unused[1024] = {};
     tBlock noRequest(nullptr, 0), noReply(unused, sizeof unused);
@@ -51,10 +58,12 @@ class tSimulatedHost : public iKernelDriver, public iKernelEntry, public iRPCSer
   std::map<tGUID, u32> detection;  // by registered chassis; 1: on
   std::map<std::pair<tNString, u32>, tVector<u8>> replies;
   std::map<std::pair<tNString, u32>, tPlannedFailure> failures;
+  tCountedFailure countedFailure;
   std::vector<tKernelSupervisor*> supervisors;
   tVector<u16> writtenCodes;
 
  private:
+  void countRequest(tStatus2& status);
   bool takeFailure(const tNString& target, u32 code, tStatus2& status);
   void replaceReply(const tNString& target, u32 code, tBlock& reply) const;
   void detect(u32 operationCode, const void* request, u32 length, void* reply, u32 capacity, tStatus2& status);

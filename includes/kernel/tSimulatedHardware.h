@@ -49,6 +49,9 @@ class tSimulatedHardware {  // the whole host with its devices while it exists, 
   void setReply(const tNString& target, u32 code, const tVector<u8>& reply);  // from now on, zeros behind it
   void setReply(const tNString& target, u32 code, u32 value);                 // least significant byte first
   void failRequest(const tNString& target, u32 code, i32 result, u32 times = 1);
+  // The n-th request from now, counted from 1, whatever its target and code; `isLasting`: and all behind it. 0 ends the plan.
+  void failNthRequest(u32 n, i32 result, bool isLasting = false);
+  bool hasNthRequestCome() const;
 
   tVector<u16> takeWrittenCodes();           // what output streams got since the last call
   void serveHost(const tNString& hostName);  // module detection answers on another host too

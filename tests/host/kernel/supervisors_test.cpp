@@ -51,13 +51,28 @@ struct kernelSupervisors : testing::Test {
     settings.values = values;
     return add(settings, supervisor);
   }
-  static tVector<tTypedValue> join(const tVector<tTypedValue>& before, const tGUID& device, const tVector<tTypedValue>& behind) {
+  static tVector<tTypedValue> join(const tVector<tTypedValue>& before, const tGUID& device, const tVector<tTypedValue>& behind, i32 index = 0) {
     tVector<tTypedValue> values = before;
     for (u32 i = 0; i < 4; ++i) values.push_back(device.getWord(i));
     values.push_back(tNString("kind"));
-    values.push_back(i32{0});
+    values.push_back(index);
     values.insert(values.end(), behind.begin(), behind.end());
     return values;
+  }
+  u32 addOnDevice(const char* supervisor, i32 index = 0) {  // with settings that tell no more than an identifier
+    return add("nKVOVR100::tBRXCartridgeRemovalSettings", supervisor, join({}, dev.device, {}, index));
+  }
+  u32 addTimestamp() {  // 100 ns a tick
+    return add("nKVOVR100::tChassisCorratTimestampSettings", "nKVOVR100::tChassisCorratTimestampSupervisor", join({u64{0}}, dev.device, {u32{100}}));
+  }
+  u32 addTimeTrigger(const tGUID& device, u64 ticks, u32 coordinator = kAllOnes) {
+    return add("nKVOVR100::tChassisCorratTimeTriggerSettings", "nKVOVR100::tChassisCorratTimeTriggerSupervisor",
+               join({ticks}, device, {u32{0}, u32{0}, u32{0}, u32{0}, coordinator}));
+  }
+  i64 askStartTime(u32 timestamp) {
+    tBlock times(16, status);
+    send(timestamp, 1001, {1000}, &times);
+    return times.readI64(status);
   }
   void send(u32 id, u32 code, std::initializer_list<u32> words = {}, tBlock* reply = nullptr) {
     tBlock request(static_cast<u32>(4 * words.size()), status);
@@ -144,12 +159,18 @@ TEST_F(kernelSupervisors, giveSamplesOfTheSubsystemThatNamesTheStream) {
   u32 frames[8] = {};
   EXPECT_EQ(input->read(frames, 4, 8, 0, status), 0u);  // not started
   for (int run = 0; run < 2; ++run) {
-    send(subsystem, 2);
+    send(subsystem, 4100);
     EXPECT_EQ(input->read(frames, 4, 2, 0, status), 2u);
+    EXPECT_EQ(frames[0], 0u);
+    send(subsystem, 2);  // starts nothing anew
     EXPECT_EQ(input->read(frames, 4, 8, 0, status), 3u);
     EXPECT_EQ(frames[2], 4u);
     EXPECT_EQ(input->read(frames, 4, 8, 0, status), 0u);
   }
+  send(subsystem, 4100);
+  send(subsystem, 3);
+  EXPECT_EQ(input->read(frames, 4, 8, 0, status), 0u);
+  send(subsystem, 4100);
   hardware.getChassis(dev.device).hasLostSamples = true;
   input->read(frames, 4, 1, 0, status);
   EXPECT_EQ(takeStatus(), -200010);
@@ -194,25 +215,66 @@ TEST_F(kernelSupervisors, readPortsOneBehindTheOther) {
   EXPECT_THAT(frames, testing::ElementsAre(0x0F, 0x04, 0x12, 0x0F, 0x04, 0x12));
 }
 
-TEST_F(kernelSupervisors, tellWhenTheDeviceStarted) {
-  const tManualClock clock({0, kSecondsFrom1904To1970 + 7});
-  const u32 timestamp =
-      add("nKVOVR100::tChassisCorratTimestampSettings", "nKVOVR100::tChassisCorratTimestampSupervisor", join({u64{0}}, dev.device, {u32{100}}));
-  const u32 subsystem = add("nKVOVR100::tQRT5InputDMATransferSettings", "nKVOVR100::tPardoxAISubsystemSupervisor",
-                            join({i32{0}, u32{0}, u32{0}, u32{0}}, dev.device, {u32{0}, u32{0}}));
-  tBlock times(16, status);
-  send(timestamp, 1001, {1000}, &times);
-  EXPECT_EQ(takeStatus(), -209844);
-  send(subsystem, 2);
-  send(timestamp, 1001, {1000}, &times);
-  EXPECT_EQ(times.readI64(status), 7000000000);
+TEST_F(kernelSupervisors, tellTheLatestStartOfTheDevice) {
+  const u32 timestamp = addTimestamp();
+  const u32 input = addOnDevice("nKVOVR100::tQRT5InputTimingControllerSupervisor");
+  const u32 subsystem = addOnDevice("nKVOVR100::tPardoxAISubsystemSupervisor");
+  const u32 output = addOnDevice("nKVOVR100::tOutputTimingControllerSupervisor");
+  const u32 other = addOnDevice("nKVOVR100::tBRXCartridgeTimerSupervisor");
+  const struct {
+    u32 primitive, code;
+    i64 startSecond;  // 0: not started
+  } steps[] = {{other, 2, 0}, {output, 4100, 0}, {subsystem, 4100, 3}, {subsystem, 2, 3}, {output, 2, 5}, {input, 2, 6}, {input, 3, 6}};
+  i64 second = 0;
+  for (const auto& step : steps) {
+    const tManualClock clock({0, kSecondsFrom1904To1970 + ++second});
+    send(step.primitive, step.code);
+    EXPECT_EQ(askStartTime(timestamp), step.startSecond * 1000000000) << second;
+    EXPECT_EQ(takeStatus(), step.startSecond ? 0 : -209844) << second;
+  }
+}
 
+TEST_F(kernelSupervisors, countATimeTriggerFromItsStartToItsUncommit) {
+  const tManualClock clock({0, kSecondsFrom1904To1970 + 7});
+  const u32 timestamp = addTimestamp();
   const u32 coordinator = add("nKVOVR100::tEmptySettings", "nKVOVR100::tKernelModeTimeTriggerCoordinatorSupervisor", {});
-  send(coordinator, 1300, {80000000, 0});
-  add("nKVOVR100::tChassisCorratTimeTriggerSettings", "nKVOVR100::tChassisCorratTimeTriggerSupervisor",
-      join({u64{0}}, dev.device, {u32{0}, u32{0}, u32{0}, u32{0}, coordinator}));
-  send(timestamp, 1001, {1000}, &times);
-  EXPECT_EQ(times.readI64(status), 8000000000);
+  send(coordinator, 1300, {90000000, 0});
+  const u32 early = addTimeTrigger(dev.device, 80000000), late = addTimeTrigger(dev.device, 0, coordinator);
+  send(addOnDevice("nKVOVR100::tPardoxAISubsystemSupervisor"), 4100);
+  EXPECT_EQ(askStartTime(timestamp), 7000000000);
+  send(early, 2);
+  send(late, 2);
+  send(late, 4101);
+  EXPECT_EQ(askStartTime(timestamp), 9000000000);
+  send(late, 4);
+  EXPECT_EQ(askStartTime(timestamp), 8000000000);
+}
+
+TEST_F(kernelSupervisors, numberTimestampsAndTimeTriggersOfADevice) {
+  const u32 first = addTimeTrigger(dev.device, 0), second = addTimeTrigger(dev.device, 0), third = addTimeTrigger(dev.device, 0);
+  EXPECT_EQ(ask(second, 1100), 0u);
+  EXPECT_EQ(ask(first, 1100), 1u);
+  EXPECT_EQ(ask(second, 1100), 0u);
+  EXPECT_EQ(ask(addTimeTrigger(hardware.addDevice(u"Dev2", 0x7941).device, 0), 1100), 0u);
+  EXPECT_EQ(ask(addTimestamp(), 1000), 0u);
+  EXPECT_EQ(ask(addTimestamp(), 1000), 1u);
+  send(second, 4);
+  EXPECT_EQ(ask(third, 1100), 0u);
+  EXPECT_EQ(ask(second, 1100), 2u);
+}
+
+TEST_F(kernelSupervisors, tellTheEngineOfTheirIdentifier) {
+  const char *subsystem = "nKVOVR100::tPardoxAISubsystemSupervisor", *generator = "nKVOVR100::tBRXChassisSyncPulseGeneratorSupervisor";
+  const struct {
+    const char* supervisor;
+    u32 request;
+    i32 index;
+    u32 engine;
+  } rows[] = {{subsystem, 440, 0, 2}, {subsystem, 440, 1, 0}, {subsystem, 440, 2, 1},  {subsystem, 440, -1, 2}, {subsystem, 450, 0, 0},
+              {generator, 450, 0, 0}, {generator, 450, 1, 1}, {generator, 450, -1, 0}, {generator, 440, 1, 0}};
+  for (const auto& row : rows) EXPECT_EQ(ask(addOnDevice(row.supervisor, row.index), row.request), row.engine) << row.request << " " << row.index;
+  hardware.setReply(subsystem, 440, 1u);
+  EXPECT_EQ(ask(addOnDevice(subsystem), 440), 1u);
 }
 
 TEST(wireForms, matchTypedValuesOnly) {
