@@ -16,7 +16,7 @@ class tFilterLineManager : public iFilterLineManager {  // numbers the lines and
  public:
   explicit tFilterLineManager(nKVVIQ200::iTaskFacade* task) : task(task) {}
   ~tFilterLineManager() override {
-    tStatus2 own;  // nobody is left to hear of an error
+    tStatus2 own;                                                                    // nobody is left to hear of an error
     if (primitiveID != kAllOnes) task->releaseRuntimePrimitiveID(primitiveID, own);  // its settings go with it
   }
   void setTriggerSpecification(const tTriggerFilterLineSpecification& specification, tStatus2& status) override {

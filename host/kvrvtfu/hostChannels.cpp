@@ -1,5 +1,6 @@
 #include "hostChannels.h"
 #include "kvqyai/hostTest.h"
+#include "taskCalls.h"
 
 #include <algorithm>
 #include <cstring>

@@ -21,8 +21,6 @@ struct tOpenConfiguration : nKVZODCF100::tZODConfiguration {
   explicit tOpenConfiguration(tStatus2& status) { initialize(u"", 0, status); }
 };
 
-void noteTaskCall(u32 taskNumber, const tNString& call);  // for tests
-
 class tHostAttributes {  // attributes that the host itself owns
  public:
   tHostAttributes(u32 taskNumber, nKVVIQ200::iAttributeOwner* owner) : taskNumber(taskNumber), owner(owner) {}

@@ -1,6 +1,5 @@
 #include "taskTransfer.h"
 #include "kvqyel/tTerminal.h"
-#include "tHostTask.h"
 
 #include <algorithm>
 #include <cstring>
@@ -33,7 +32,7 @@ class tOffsetScaler : public iScaler {  // finds a device's frames in those of t
 
 class tRun {  // a transfer of a task that isn't running starts it, and ends it again
  public:
-  tRun(tHostTask& task, tStatus2& status) : task(task), status(status), isOwn(!task.isRunning()) {
+  tRun(iTransferTask& task, tStatus2& status) : task(task), status(status), isOwn(!task.isRunning()) {
     if (isOwn) task.run(status);
   }
   ~tRun() {
@@ -45,7 +44,7 @@ class tRun {  // a transfer of a task that isn't running starts it, and ends it 
   tRun& operator=(const tRun&) = delete;
 
  private:
-  tHostTask& task;
+  iTransferTask& task;
   tStatus2& status;
   bool isOwn;
 };
@@ -58,9 +57,9 @@ void copyFrames(const u8* from, u32 fromSize, u8* to, u32 toSize, u32 byteCount,
 void tTaskTransfer::open(tStatus2& status) {
   streams.clear();
   scalers.clear();
-  for (const tTaskDevice& device : task.getTaskDevices())
+  for (const tTaskDevice& device : task.getChannels().getDevices())
     if (!device.parent) openDevice(*device.expert, status);
-  tPlainDevice& plain = task.getPlainDevice();
+  tPlainDevice& plain = task.getChannels().getPlainDevice();
   if (plain.getFrameSize() > 0) {
     streams.emplace_back().input = &plain;
     streams.back().frameSize = plain.getFrameSize();
@@ -70,9 +69,8 @@ void tTaskTransfer::open(tStatus2& status) {
 }
 
 void tTaskTransfer::openDevice(nKVVIQ200::iDeviceExpert& device, tStatus2& status) {
-  auto* provider =
-      objectCast<nKVQYEL200::iTerminalProviderExpert>(device.queryExpertInterface(classOf<nKVQYEL200::iTerminalProviderExpert>(), status));
-  nKVWAJ110::iRuntime* runtime = task.getTaskObject().getRuntime(status);
+  auto* provider = queryExpert<nKVQYEL200::iTerminalProviderExpert>(device, status);
+  nKVWAJ110::iRuntime* runtime = task.getRuntime(status);
   if (!provider || !runtime) return;
   nKVVIQ200::tItemList<const nKVQYEL200::tTerminal*> terminals;
   u32 changed = 0;
@@ -115,7 +113,7 @@ void tTaskTransfer::updateScaler(const tTaskChannel& channel, std::unique_ptr<iS
 }
 
 void tTaskTransfer::prepareScaling(iScalingStrategy& strategy, const tVector<tCIWString>& channelNames, tStatus2& status) {
-  const auto& channels = task.getChannels();
+  const auto& channels = task.getChannels().getAll();
   scalers.resize(channels.size());
   scalerList.resize(channels.size());
   channelIDs.clear();
@@ -138,7 +136,7 @@ void tTaskTransfer::prepareScaling(iScalingStrategy& strategy, const tVector<tCI
   strategy.setScalerVtr(&scalerList);
 }
 
-tTaskReader::tTaskReader(tHostTask& task, u32 taskNumber) : tTaskTransfer(task, false), attributes(taskNumber, nullptr) {
+tTaskReader::tTaskReader(iTransferTask& task, u32 taskNumber) : tTaskTransfer(task, false), attributes(taskNumber, nullptr) {
   attributes.add(kReadTimeout, kChannelsToRead);
   tStatus2 own;  // a plain number needs no memory
   attributes.get(kReadTimeout).setAllValues(10.0, own);
@@ -169,8 +167,8 @@ void tTaskReader::read(i32 mode, u64 samplesPerChannel, iScalingStrategy& strate
 }
 
 bool tTaskReader::hasAllSamples(tStatus2& status) {
-  if (task.readTiming(kSampleMode, status) != kFinite) return false;
-  const u64 total = task.readTiming(kSamplesPerChannel, status);
+  if (task.getAttributes().readTiming(kSampleMode, status) != kFinite) return false;
+  const u64 total = task.getAttributes().readTiming(kSamplesPerChannel, status);
   for (u64 ahead = 0; framesGiven + ahead < total && !status.isFatal();) {
     const u64 wanted = std::min(total - framesGiven, ahead + kFramesPerChunk);
     ahead = readAhead(wanted, status);
@@ -220,7 +218,24 @@ void tTaskReader::dropFrames(u64 frameCount) {
 void tTaskWriter::write(i32 mode, u64 samplesPerChannel, iScalingStrategy& strategy, u64* samplesWritten, void*, tStatus2& status) {
   if (mode != kScaledSamples && mode != kLineStates) status.setCode(kStatusNotSupportedValue, "kvrvtfu");
   if (status.isFatal()) return;
-  const tRun run(task, status);
+  if (!task.isRunning() && fillsBuffer(status)) {
+    task.ensureCommitted(status);
+    if (!status.isFatal()) open(status);
+    send(samplesPerChannel, strategy, samplesWritten, status);
+  } else {
+    const tRun run(task, status);
+    send(samplesPerChannel, strategy, samplesWritten, status);
+  }
+}
+
+// Samples that a clock puts out wait for the user's start.
+bool tTaskWriter::fillsBuffer(tStatus2& status) {
+  task.ensureVerified(status);
+  const auto hasBuffer = [](const auto& channel) { return channel->type == kAnalogOutput || channel->type == kDigitalOutput; };
+  return std::ranges::any_of(task.getChannels().getAll(), hasBuffer) && task.getAttributes().readTiming(kSampleTimingType, status) == kSampleClock;
+}
+
+void tTaskWriter::send(u64 samplesPerChannel, iScalingStrategy& strategy, u64* samplesWritten, tStatus2& status) {
   if (!status.isFatal()) prepareScaling(strategy, {}, status);
   u64 done = 0;
   while (done < samplesPerChannel && !status.isFatal()) {
@@ -244,6 +259,6 @@ void tTaskWriter::writeFrames(const tTaskStream& stream, const tVector<u8>& fram
   if (stream.output)
     stream.output->write(static_cast<u32>(frameCount), 0, codes, 0, status);
   else
-    task.getPlainDevice().write(codes.data(), frameCount);
+    task.getChannels().getPlainDevice().write(codes.data(), frameCount);
 }
 }

@@ -1,11 +1,24 @@
 #pragma once
-#include "hostChannels.h"
 #include "kvqyai/tTask.h"
-#include "kvviq/iDeviceExpert.h"
+#include "tTaskAttributes.h"
 
 namespace nKVQYAI100 {
-class tHostTask;
-struct tTaskChannel;
+class iTransferTask {  // a task, as its reader and writer see it
+ public:
+  virtual tTaskChannels& getChannels() = 0;
+  virtual const tTaskAttributes& getAttributes() const = 0;
+  virtual nKVWAJ110::iRuntime* getRuntime(tStatus2& status) = 0;
+  virtual bool isRunning() const = 0;
+  virtual bool isEnded() const = 0;  // not running, or aborted
+  // The steps that a transfer takes by itself.
+  virtual void ensureVerified(tStatus2& status) = 0;
+  virtual void ensureCommitted(tStatus2& status) = 0;
+  virtual void run(tStatus2& status) = 0;
+  virtual void endRun(tStatus2& status) = 0;
+
+ protected:
+  ~iTransferTask() = default;
+};
 
 struct tTaskStream {                                 // of one outermost device
   const nKVVIQ200::iDeviceExpert* device = nullptr;  // null: the channels without an expert of the library
@@ -20,15 +33,15 @@ struct tTaskStream {                                 // of one outermost device
 // Brings the channels of all devices together: a frame of the task is a frame of the first device, then one of the next.
 class tTaskTransfer {
  public:
-  void open(tStatus2& status);  // at the start of the task
+  void open(tStatus2& status);  // at the start of the task, or at a write before it
 
  protected:
-  tTaskTransfer(tHostTask& task, bool isOutput) : task(task), isOutput(isOutput) {}
+  tTaskTransfer(iTransferTask& task, bool isOutput) : task(task), isOutput(isOutput) {}
   void openDevice(nKVVIQ200::iDeviceExpert& device, tStatus2& status);
   void prepareScaling(nKVQYRL100::iScalingStrategy& strategy, const tVector<tCIWString>& channelNames, tStatus2& status);  // no names: all
   void updateScaler(const tTaskChannel& channel, std::unique_ptr<nKVQYRL100::iScaler>& scaler, tStatus2& status);
 
-  tHostTask& task;
+  iTransferTask& task;
   bool isOutput;
   std::vector<tTaskStream> streams;
   u32 frameSize = 0;
@@ -39,7 +52,7 @@ class tTaskTransfer {
 
 class tTaskReader : public tReader, private tTaskTransfer {
  public:
-  tTaskReader(tHostTask& task, u32 taskNumber);
+  tTaskReader(iTransferTask& task, u32 taskNumber);
   void open(tStatus2& status);
   void read(i32 mode, u64 samplesPerChannel, nKVQYRL100::iScalingStrategy& strategy, u64* samplesRead, void* null, tStatus2& status) override;
   iAttribute* getAttributePtr(u32 id, tStatus2&) override { return attributes.find(id); }
@@ -56,11 +69,13 @@ class tTaskReader : public tReader, private tTaskTransfer {
 
 class tTaskWriter : public tWriter, private tTaskTransfer {
  public:
-  explicit tTaskWriter(tHostTask& task) : tTaskTransfer(task, true) {}
+  explicit tTaskWriter(iTransferTask& task) : tTaskTransfer(task, true) {}
   using tTaskTransfer::open;
   void write(i32 mode, u64 samplesPerChannel, nKVQYRL100::iScalingStrategy& strategy, u64* samplesWritten, void* null, tStatus2& status) override;
 
  private:
+  bool fillsBuffer(tStatus2& status);
+  void send(u64 samplesPerChannel, nKVQYRL100::iScalingStrategy& strategy, u64* samplesWritten, tStatus2& status);
   void writeFrames(const tTaskStream& stream, const tVector<u8>& frames, u64 frameCount, tStatus2& status);
 };
 }

@@ -3,8 +3,10 @@
 #include "kvqyai/tTask.h"
 
 namespace nKVQYAI100 {
-// Mind the order of arguments. An empty channel list means all channels, or the task's timing. Lists are replaced.
+// Mind the order of arguments. An empty channel list means all channels or all devices. Lists are replaced.
+// Device and timing attributes are those of the outermost devices that serve the channels. Nobody has the attribute: -200452.
 void getChannelAttributeList(tTask* task, u32 id, const tVector<tCIWString>& channels, tVector<iAttribute*>& attributes, tStatus2& status);
+void getDeviceAttributeList(tTask* task, u32 id, const tVector<tCIWString>& channels, tVector<iAttribute*>& attributes, tStatus2& status);
 void getTimingAttributePtrList(tTask* task, const tVector<tCIWString>& channels, u32 id, tVector<iAttribute*>& attributes, tStatus2& status);
 iAttribute* getReadAttributePtr(tTask* task, u32 id, tStatus2& status);
 void beginAttributeTransaction(tTask* task, u32 id, tStatus2& status);

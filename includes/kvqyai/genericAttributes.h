@@ -5,7 +5,7 @@
 #include "kvviq/tAttribute.h"
 
 namespace nKVQYAI100 {
-// Sets and reads attributes of a task as its user would. An empty channel list means all channels, or the task's timing.
+// Sets and reads attributes of a task as its user would. An empty channel list means all channels or all devices.
 
 template <class T>
 bool setUserValue(iAttribute* attribute, const T& value, tStatus2& status) {  // true: the task must be verified again
@@ -60,21 +60,29 @@ void setTaskChannelAttribute(tTask* task, const tVector<tCIWString>& channels, u
 }
 
 template <class T>
-void setTaskTimingAttribute(tTask* task, const tVector<tCIWString>& channels, u32 id, const std::type_identity_t<T>& value, tStatus2& status) {
-  tVector<iAttribute*> attributes;
-  getTimingAttributePtrList(task, channels, id, attributes, status);
-  checkAttributeList(attributes, 1732, status);
+void setUserValues(tTask* task, const tVector<iAttribute*>& attributes, const T& value, tStatus2& status) {
   for (std::size_t i = 0; i < attributes.size() && !status.isFatal(); ++i)
     if (setUserValue<T>(attributes[i], value, status)) setAttributeStateNotVerified(task, status);
 }
 
-// The value that all of the channels have; verifies the task first.
 template <class T>
-void getTaskChannelAttribute(tTask* task, const tVector<tCIWString>& channels, u32 id, T& value, tStatus2& status) {
-  verifyAttributes(task, status);
+void setTaskTimingAttribute(tTask* task, const tVector<tCIWString>& channels, u32 id, const std::type_identity_t<T>& value, tStatus2& status) {
   tVector<iAttribute*> attributes;
-  getChannelAttributeList(task, id, channels, attributes, status);
-  checkAttributeList(attributes, 449, status);
+  getTimingAttributePtrList(task, channels, id, attributes, status);
+  checkAttributeList(attributes, 1732, status);
+  setUserValues<T>(task, attributes, value, status);
+}
+
+template <class T>
+void setTaskDeviceAttribute(tTask* task, const tVector<tCIWString>& channels, u32 id, const std::type_identity_t<T>& value, tStatus2& status) {
+  tVector<iAttribute*> attributes;
+  getDeviceAttributeList(task, id, channels, attributes, status);
+  setUserValues<T>(task, attributes, value, status);
+}
+
+// The value that all of the attributes have. If they differ, the error tells by its code how `channels` picked them.
+template <class T>
+void getCommonValue(const tVector<iAttribute*>& attributes, const tVector<tCIWString>& channels, T& value, tStatus2& status) {
   auto* first = nKVVIQ200::castToAttribute<T>(attributes.empty() ? nullptr : attributes.front(), status);
   if (!first) return;
   T common = first->getValue(status);
@@ -85,5 +93,31 @@ void getTaskChannelAttribute(tTask* task, const tVector<tCIWString>& channels, u
   }
   if constexpr (tHasAllocationFlag<T>) common.checkAllocation(status);
   if (!status.isFatal()) value = std::move(common);
+}
+
+// The getters verify the task first, and give the value that all of the channels or their devices have.
+template <class T>
+void getTaskChannelAttribute(tTask* task, const tVector<tCIWString>& channels, u32 id, T& value, tStatus2& status) {
+  verifyAttributes(task, status);
+  tVector<iAttribute*> attributes;
+  getChannelAttributeList(task, id, channels, attributes, status);
+  checkAttributeList(attributes, 449, status);
+  getCommonValue(attributes, channels, value, status);
+}
+
+template <class T>
+void getTaskTimingAttribute(tTask* task, const tVector<tCIWString>& channels, u32 id, T& value, tStatus2& status) {
+  verifyAttributes(task, status);
+  tVector<iAttribute*> attributes;
+  getTimingAttributePtrList(task, channels, id, attributes, status);
+  getCommonValue(attributes, channels, value, status);
+}
+
+template <class T>
+void getTaskDeviceAttribute(tTask* task, const tVector<tCIWString>& channels, u32 id, T& value, tStatus2& status) {
+  verifyAttributes(task, status);
+  tVector<iAttribute*> attributes;
+  getDeviceAttributeList(task, id, channels, attributes, status);
+  getCommonValue(attributes, channels, value, status);
 }
 }

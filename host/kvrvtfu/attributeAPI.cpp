@@ -1,3 +1,4 @@
+// The task API's calls that reach attributes.
 #include "kvqyai/attributes.h"
 #include "tHostTask.h"
 
@@ -13,7 +14,7 @@ template <class tStep>
 void forEachTransaction(tTask* task, tStatus2& status, const tStep& step) {
   auto* own = objectCast<tHostTask>(task, status);
   if (!own) return;
-  for (const auto& channel : own->getChannels())
+  for (const auto& channel : own->getChannels().getAll())
     if (auto* transaction = objectCast<nKVVIQ200::iAttributeTransaction>(
             channel->expert->queryChannelExpertInterfaceChainToParent(classOf<nKVVIQ200::iAttributeTransaction>(), status)))
       step(*transaction);
@@ -22,38 +23,38 @@ void forEachTransaction(tTask* task, tStatus2& status, const tStep& step) {
 // Values of all devices that have the attribute; none: -200452.
 template <class K, class tStep>
 void forEachDeviceValue(tTask* task, tAttributeKey<K> key, tStatus2& status, const tStep& step) {
-  auto* own = objectCast<tHostTask>(task, status);
-  if (!own) return;
-  bool isKnown = false;
-  for (const tTaskDevice& device : own->getTaskDevices()) {
-    iAttribute* attribute = device.parent ? nullptr : device.expert->queryDeviceAttributePtr(key, status);
-    if (!attribute) continue;
-    isKnown = true;
+  tVector<iAttribute*> attributes;
+  getDeviceAttributeList(task, key, {}, attributes, status);
+  for (iAttribute* attribute : attributes)
     if (auto* typed = nKVVIQ200::castToAttribute<typename tAttributeKey<K>::tValue>(attribute, status)) step(typed->getValue(status));
-  }
-  if (!isKnown) refuseAttribute(key, status);
-}
 }
 
-void refuseAttribute(u32 id, tStatus2& status) { nKVVIQ200::tAttribute<u32>(id).setStatusAndDescription(-200452, status); }
+void listOfDevices(tTask* task, decltype(&tTaskAttributes::queryDevices) query, u32 id, const tVector<tCIWString>& channels,
+                   tVector<iAttribute*>& attributes, tStatus2& status) {
+  auto* own = objectCast<tHostTask>(task, status);
+  if (!own) return;
+  attributes.clear();
+  for (const tCIWString& name : channels) own->getChannels().find(name, status);
+  (own->getAttributes().*query)(id, channels, attributes, status);
+  if (attributes.empty()) refuseAttribute(id, status);
+}
+}
 
 void getChannelAttributeList(tTask* task, u32 id, const tVector<tCIWString>& channels, tVector<iAttribute*>& attributes, tStatus2& status) {
   auto* own = objectCast<tHostTask>(task, status);
   if (!own) return;
   attributes.clear();
   tVector<tCIWString> names = channels;
-  if (names.empty()) own->getChannelNames(names, status);
+  if (names.empty()) own->getChannels().getChannelNames(names, status);
   for (const tCIWString& name : names)
-    if (const tTaskChannel* channel = own->findChannel(name, status)) own->queryChannelAttributes(*channel, id, attributes, status);
+    if (const tTaskChannel* channel = own->getChannels().find(name, status)) channel->queryAttributes(id, attributes, status);
   if (attributes.empty()) refuseAttribute(id, status);
 }
+void getDeviceAttributeList(tTask* task, u32 id, const tVector<tCIWString>& channels, tVector<iAttribute*>& attributes, tStatus2& status) {
+  listOfDevices(task, &tTaskAttributes::queryDevices, id, channels, attributes, status);
+}
 void getTimingAttributePtrList(tTask* task, const tVector<tCIWString>& channels, u32 id, tVector<iAttribute*>& attributes, tStatus2& status) {
-  auto* own = objectCast<tHostTask>(task, status);
-  if (!own) return;
-  attributes.clear();
-  for (const tCIWString& name : channels) own->findChannel(name, status);
-  own->queryTimingAttributes(id, channels, attributes, status);
-  if (attributes.empty()) refuseAttribute(id, status);
+  listOfDevices(task, &tTaskAttributes::queryTiming, id, channels, attributes, status);
 }
 iAttribute* getReadAttributePtr(tTask* task, u32 id, tStatus2& status) {
   tReader* reader = task && !status.isFatal() ? task->getReader(status) : nullptr;
@@ -69,12 +70,12 @@ void getChannelAttributeErrorContext(tTask* task, const tVector<tCIWString>& cha
                                      tStatus2& status) {
   auto* own = objectCast<tHostTask>(task, status);
   tVector<tCIWString> names = channels;
-  if (own && names.empty()) own->getChannelNames(names, status);
+  if (own && names.empty()) own->getChannels().getChannelNames(names, status);
   if (!status.isFatal() && position < names.size()) channelName = names[position];
   channelName.checkAllocation(status);
 }
 void setAttributeStateNotVerified(tTask* task, tStatus2& status) {
-  if (auto* own = objectCast<tHostTask>(task, status)) own->setNotVerified();
+  if (auto* own = objectCast<tHostTask>(task, status)) own->getSteps().setNotVerified();
 }
 void verifyAttributes(tTask* task, tStatus2& status) {
   if (auto* own = objectCast<tHostTask>(task, status)) own->verify(status);

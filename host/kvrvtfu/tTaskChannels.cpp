@@ -1,0 +1,265 @@
+#include "tTaskChannels.h"
+#include "kvqyai/utilities.h"
+
+#include <algorithm>
+
+namespace nKVQYAI100 {
+using namespace nKVRVTA100;
+using nKVJOXT100::tLocalStatus;
+using nKVVUX100::classOf;
+using nKVVUX100::objectCast;
+using nKVZODCF100::tPhysicalChannelRecord;
+
+namespace {
+constexpr const char* kComponent = "kvrvtfu";
+constexpr i32 kNameGivenTwice = -200003, kUnknownPhysicalChannel = -200170, kUnknownDevice = -200220, kOtherDevice = -200648;
+constexpr i32 kNotInTask = -200486, kNoAttribute = -200452;
+
+struct tUsageKey {
+  i32 channelType;
+  u32 key;
+};
+constexpr tUsageKey kUsageKeys[] = {{kAnalogInput, kInputUsage},
+                                    {kAnalogOutput, kOutputUsage},
+                                    {kCounterInput, kCounterUsage},
+                                    {kCounterOutput, kCounterOutputUsage}};
+
+void setForUser(const tTaskChannel& channel, u32 id, i32 value, tStatus2& status) {  // if the channel has the attribute
+  tVector<iAttribute*> attributes;
+  channel.queryAttributes(id, attributes, status);
+  for (iAttribute* attribute : attributes)
+    if (auto* typed = nKVVIQ200::castToAttribute<i32>(attribute, status)) typed->setAndCommit(nKVVIQ200::kStateUser, value, status);
+}
+
+// Tells a new channel what the user made it for. One expert serves both directions of a counter or a line, so these learn their type first.
+void setPurpose(const tTaskChannel& channel, i32 usageType, tStatus2& status) {
+  const bool isAnalog = channel.type == kAnalogInput || channel.type == kAnalogOutput;
+  if (channel.lowestDevice && !isAnalog) setForUser(channel, kChannelType, channel.type, status);
+  for (const tUsageKey& usage : kUsageKeys)
+    if (usage.channelType == channel.type) setForUser(channel, usage.key, usageType, status);
+}
+}
+
+void refuseAttribute(u32 id, tStatus2& status) { nKVVIQ200::tAttribute<u32>(id).setStatusAndDescription(kNoAttribute, status); }
+
+bool tTaskChannel::isInput() const { return type == kAnalogInput || type == kCounterInput || type == kDigitalInput; }
+
+void tTaskChannel::queryAttributes(u32 id, tVector<iAttribute*>& attributes, tStatus2& status) const {
+  if (status.isFatal()) return;
+  using nKVVIQ200::iChannelExpertMultiAttributeAccessor;
+  const std::size_t countBefore = attributes.size();
+  auto* lines = objectCast<iChannelExpertMultiAttributeAccessor>(
+      expert->queryChannelExpertInterfaceChainToParent(classOf<iChannelExpertMultiAttributeAccessor>(), status));
+  if (lines) lines->queryChannelAttributePtr(id, attributes, status);
+  if (attributes.size() == countBefore)
+    if (iAttribute* attribute = expert->queryChannelAttributePtr(id, status)) attributes.push_back(attribute);
+  attributes.checkAllocation(status);
+}
+
+tTaskChannels::tTaskChannels(u32 taskNumber, nHostTest::tTaskObject& taskObject, tStatus2& status)
+    : taskNumber(taskNumber), taskObject(taskObject), configuration(status), plainDevice(taskNumber, &taskObject) {
+  taskObject.channelMaker = [this](const auto& wanted, tStatus2& status) { return createHiddenChannel(wanted, status); };
+  taskObject.channelDisabler = [this](const tCIWString& channel, tStatus2& status) { removeChannel(channel, status); };
+}
+
+tTaskChannels::~tTaskChannels() {
+  taskObject.channelMaker = nullptr;
+  taskObject.channelDisabler = nullptr;  // experts release their hidden channels while they end
+  deleteTreesFrom(0);
+}
+
+void tTaskChannels::create(const tWString& physicalChannels, i32 usageType, i32 channelType, bool isGrouped, tVector<tCIWString>& createdNames,
+                           tStatus2& status) {
+  struct tWanted {
+    tCIWString name, device;
+    tVector<tCIWString> physicalNames;
+  };
+  tVector<tCIWString> names, created;
+  std::vector<tWanted> wanted;
+  parseColonSyntaxStringToVectorW(physicalChannels, names, status);
+  for (const tCIWString& name : names) {
+    tCIWString device, channel;
+    parseNameToComponentsW(name, device, channel, status);
+    if (!isGrouped || wanted.empty()) wanted.push_back({isGrouped ? tCIWString(physicalChannels) : name, device, {}});
+    if (wanted.back().device != device) status.setCode(kOtherDevice, kComponent);
+    wanted.back().physicalNames.push_back(channel);
+  }
+  const tCounts before = count();
+  for (const tWanted& one : wanted) {
+    if (const tTaskChannel* channel = createChannel(one.name, one.device, one.physicalNames, channelType, false, status))
+      setPurpose(*channel, usageType, status);
+    created.push_back(one.name);
+  }
+  created.checkAllocation(status);
+  if (!status.isFatal()) createdNames.insert(createdNames.end(), created.begin(), created.end());
+  createdNames.checkAllocation(status);
+  if (status.isFatal()) takeBack(before);
+}
+
+void tTaskChannels::takeBack(const tCounts& before) {
+  while (channels.size() > before.channels) {
+    tStatus2 own;  // the error that led here counts
+    removeChannel(channels.back()->name, own);
+  }
+  deleteTreesFrom(before.devices);
+}
+
+tTaskChannel* tTaskChannels::createChannel(const tCIWString& name, const tCIWString& deviceName, const tVector<tCIWString>& physicalNames,
+                                           i32 channelType, bool isHidden, tStatus2& status) {
+  if (taskObject.hasChannel(name, status)) status.setCode(kNameGivenTwice, kComponent);
+  const tGUID device = configuration.getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(deviceName, status);
+  if (status.isFatal()) return nullptr;
+  auto channel = std::make_unique<tTaskChannel>();
+  channel->name = name;
+  channel->type = channelType;
+  channel->isHidden = isHidden;
+  iChannelExpert* libraryExpert = nullptr;
+  const bool isPlain = std::all_of(physicalNames.begin(), physicalNames.end(), [&](const auto& one) { return isPlainChannel(device, one); });
+  if (!isPlain) libraryExpert = createExperts(*channel, device, deviceName, physicalNames, status);
+  if (status.isFatal()) return nullptr;
+
+  channel->expert = std::make_unique<tHostChannelExpert>(channelType, libraryExpert, tHostAttributes(taskNumber, &taskObject));
+  if (libraryExpert) {
+    libraryExpert->setChildChannelExpert(*channel->expert, status);
+  } else {
+    tVector<tCIWString> fullNames;
+    for (const tCIWString& one : physicalNames) fullNames.push_back(deviceName + u"/" + one);
+    channel->expert->setPhysicalChannels(channelType, fullNames, status);
+    channel->chain = {tPhysicalChannelConfiguration(device, physicalNames, deviceName)};
+    channel->plainOffset = plainDevice.addChannel(channelType, *channel->expert);
+  }
+  ++revision;
+  if (!isHidden) taskObject.setChannelExpert(name, channel->expert.get());
+  channels.push_back(std::move(channel));
+  return channels.back().get();
+}
+
+iChannelExpert* tTaskChannels::createHiddenChannel(const nKVVIQ200::tLocalChannelSpecification& wanted, tStatus2& status) {
+  const tCounts before = count();
+  const tTaskChannel* channel = createChannel(wanted.name, wanted.endpointDevice, wanted.physicalChannelNames, 0, true, status);
+  if (!status.isFatal()) return channel->expert.get();
+  takeBack(before);
+  return nullptr;
+}
+
+iChannelExpert* tTaskChannels::createExperts(tTaskChannel& channel, const tGUID& device, const tCIWString& deviceName,
+                                             const tVector<tCIWString>& physicalNames, tStatus2& status) {
+  tPhysicalChannelRecord place;
+  for (const tCIWString& name : physicalNames) {
+    tVector<tPhysicalChannelRecord> components;
+    configuration.getDeviceConfiguration().getComponentList(device, name, components, status);
+    for (tPhysicalChannelRecord& one : components) {
+      one.channelNames.insert(one.channelNames.begin(), place.channelNames.begin(), place.channelNames.end());
+      place = std::move(one);
+    }
+  }
+  if (status == kUnknownPhysicalChannel) status.clear().setCode(kUnknownDevice, kComponent);
+  tVector<tPhysicalChannelRecord> records;
+  configuration.getDeviceConfiguration().getChannelRecords(place, records, status);
+
+  for (const tPhysicalChannelRecord& record : records) {
+    channel.lowestDevice = needDeviceExpert(record, channel.lowestDevice, status);
+    if (!channel.outermostDevice) channel.outermostDevice = channel.lowestDevice;
+    channel.chain.insert(channel.chain.begin(),
+                         tPhysicalChannelConfiguration(record.device, record.channelNames, record.device == device ? deviceName : u""));
+  }
+  iChannelExpert* expert = nullptr;
+  if (!status.isFatal() && channel.lowestDevice)
+    expert = channel.lowestDevice->createChannel(channel.name, nKVVIQ200::tPhysicalChannelConfigurationItr(channel.chain), status);
+  if (!expert) status.setCode(kStatusNoInterface, kComponent);
+  return status.isFatal() ? nullptr : expert;
+}
+
+iDeviceExpert* tTaskChannels::needDeviceExpert(const tPhysicalChannelRecord& record, iDeviceExpert* parent, tStatus2& status) {
+  if (status.isFatal()) return nullptr;
+  for (const tTaskDevice& one : devices)
+    if (one.guid == record.device && one.className == record.expertClassName && one.parent == parent) return one.expert;
+  IkojObjectEZPtr object;
+  if (const IkojStorageEZPtr storage = configuration.getStorage(status))
+    mergeStatus(status, statusFromResult(storage->openObject(record.device, object)));
+  auto* expert = nKVVUX100::newInstanceAs<iDeviceExpert>(record.expertClassName, status);
+  if (!expert) return nullptr;
+  expert->initialize(&taskObject, object, status);
+  if (status.isFatal()) {
+    tLocalStatus own(status);
+    nKVVUX100::deleteObject(expert, own);
+    return nullptr;
+  }
+  if (parent) {
+    expert->setParentExpert(parent, status);
+    parent->addChildExpert(expert, status);
+  } else {
+    outermostDevices.push_back(record.device);
+  }
+  devices.push_back({record.device, record.expertClassName, expert, parent});
+  return expert;
+}
+
+void tTaskChannels::removeChannel(const tCIWString& name, tStatus2& status) {
+  const auto place = std::find_if(channels.begin(), channels.end(), [&](const auto& one) { return one->name == name; });
+  if (place == channels.end()) return;
+  const std::unique_ptr<tTaskChannel> channel = std::move(*place);
+  channels.erase(place);
+  ++revision;
+  taskObject.setChannelExpert(channel->name, nullptr);
+  if (channel->lowestDevice)
+    channel->lowestDevice->disableChannel(channel->name, status);
+  else
+    plainDevice.removeChannel(*channel->expert);
+}
+
+std::size_t tTaskChannels::findOutermost(std::size_t device) const {
+  while (devices[device].parent) device = std::ranges::find(devices, devices[device].parent, &tTaskDevice::expert) - devices.begin();
+  return device;
+}
+
+// Those whose outermost expert stands at `first` or behind it, children before their parents.
+void tTaskChannels::deleteTreesFrom(std::size_t first) {
+  for (std::size_t i = devices.size(); i-- > first;) {
+    if (findOutermost(i) < first) continue;
+    if (!devices[i].parent) outermostDevices.pop_back();
+    tStatus2 own;  // an expert's end has nothing to tell
+    nKVVUX100::deleteObject(devices[i].expert, own);
+    devices.erase(devices.begin() + static_cast<std::ptrdiff_t>(i));
+  }
+}
+
+const tTaskChannel* tTaskChannels::find(const tCIWString& name, tStatus2& status) const {
+  if (status.isFatal()) return nullptr;
+  for (const auto& one : channels)
+    if (one->name == name) return one.get();
+  status.setCode(kNotInTask, kComponent);
+  return nullptr;
+}
+
+bool tTaskChannels::hasInputs() const { return std::ranges::any_of(channels, &tTaskChannel::isInput); }
+bool tTaskChannels::hasOutputs() const { return std::ranges::any_of(channels, &tTaskChannel::isOutput); }
+
+void tTaskChannels::getChannelNames(tVector<tCIWString>& names, tStatus2& status) {
+  if (status.isFatal()) return;
+  for (const auto& one : channels)
+    if (!one->isHidden) names.push_back(one->name);
+  names.checkAllocation(status);
+}
+void tTaskChannels::getChannelAttributes(const tVector<tCIWString>& names, u32 id, tVector<iAttribute*>& attributes, tStatus2& status) {
+  for (const tCIWString& name : names) {
+    const std::size_t countBefore = attributes.size();
+    if (const tTaskChannel* channel = find(name, status)) channel->queryAttributes(id, attributes, status);
+    if (attributes.size() == countBefore) refuseAttribute(id, status);
+  }
+}
+void tTaskChannels::getChannelsWithAttribute(u32 id, tVector<tCIWString>& names, tStatus2& status) {
+  for (const auto& one : channels) {
+    tVector<iAttribute*> attributes;
+    if (!one->isHidden) one->queryAttributes(id, attributes, status);
+    if (!attributes.empty()) names.push_back(one->name);
+  }
+  names.checkAllocation(status);
+}
+void tTaskChannels::getPhysicalChannelConfigurations(const tVector<tCIWString>& names, tVector<tPhysicalChannelConfiguration>& configurations,
+                                                     tStatus2& status) {
+  for (const tCIWString& name : names)
+    if (const tTaskChannel* channel = find(name, status)) configurations.push_back(channel->chain[0]);
+  configurations.checkAllocation(status);
+}
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "kvtoq/iSynchronizationStrategy.h"
+#include "tTaskChannels.h"
+
+namespace nKVQYAI100 {
+enum tTaskPhase { kCommitPhase, kStartPhase, kStopPhase, kUncommitPhase };  // each has its list of control operations
+
+// Chooses and owns the synchronization strategy of a task with several outermost devices.
+class tTaskStrategy {
+ public:
+  using tOperations = std::vector<std::unique_ptr<nKVTOQ100::iControlOperation>>;
+
+  tTaskStrategy(nKVTOQ100::iSyncStrategyTaskFacade& task, const tTaskChannels& channels) : task(task), channels(channels) {}
+  ~tTaskStrategy();
+  tTaskStrategy(const tTaskStrategy&) = delete;
+  tTaskStrategy& operator=(const tTaskStrategy&) = delete;
+
+  void choose(tStatus2& status);                                         // at each verify, after the channels' analysis; none fits: -50256
+  nKVTOQ100::iSynchronizationStrategy* get() const { return strategy; }  // null: none is needed, or none is chosen yet
+  tOperations listOperations(tTaskPhase phase, tStatus2& status);        // after an error: those that came before it
+
+ private:
+  nKVTOQ100::iSyncStrategyTaskFacade& task;
+  const tTaskChannels& channels;
+  nKVTOQ100::iSynchronizationStrategy* strategy = nullptr;
+  std::size_t deviceCount = 0;  // that the strategy was chosen for
+};
+}
