@@ -36,6 +36,7 @@ foreach(library ${libraries})
   endif()
 endforeach()
 
+target_link_libraries(kvrvtfu_test PRIVATE kernel)  # tasks run down to the kernel side
 kv_test(world NEEDS world FILES ${world_tests})
 target_include_directories(world_test PRIVATE $<TARGET_PROPERTY:entry_points,INTERFACE_INCLUDE_DIRECTORIES>)
 

@@ -1,4 +1,5 @@
-#include "kvqyai/attributes.h"
+#include "kernel/tSimulatedHardware.h"
+#include "kvqyai/genericAttributes.h"
 #include "kvqyai/hostTest.h"
 #include "kvqyai/utilities.h"
 #include "kvqyel/expressions.h"
@@ -12,6 +13,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <cmath>
 #include <thread>
 
 // A small library: a chassis with one bank of two inputs, whose experts tell what the host asks of them.
@@ -25,6 +27,12 @@ using nKVVUX100::tObject;
 
 std::vector<std::string> calls;
 i32 commitResult = 0;
+constexpr const char* kKernelSupervisor = "nKVOVR100::tAOImmedTransferSupervisor";
+struct tScript {                        // what a test wants otherwise
+  bool isOnKernelSide = false;          // an output stream there stands in place of tSupervisor
+  std::vector<u32> moreCodesOnWayDown;  // behind codes 3 and 4
+  tVector<nKVWAJ100::tControlOperation> stopPairsOfStrategy;
+} script;
 
 class tSupplier : public nKVZODCF100::iPhysicalChannelSupplier {
  public:
@@ -76,17 +84,31 @@ class tSupervisor : public nKVWAJ100::iPrimitiveSupervisor, public nKVQYRL100::i
   u32 next = 0;
 };
 
-class tChannel : public iChannelExpert, public nKVQYEL200::iInputProviderExpert, public iAttributeTransaction {
+class tPurposeAttribute : public tAttribute<i32> {  // tells when the user sets it
+ public:
+  using tAttribute::tAttribute;
+  bool setAndCommit(u32 newState, const i32& value, tStatus2& status) override {
+    if (newState == kStateUser) calls.push_back(std::to_string(getID()) + " is " + std::to_string(value));
+    return tAttribute::setAndCommit(newState, value, status);
+  }
+};
+
+class tChannel : public iChannelExpert,
+                 public nKVQYEL200::iInputProviderExpert,
+                 public nKVQYEL200::iOutputProviderExpert,
+                 public iAttributeTransaction {
  public:
   tChannel(const tCIWString& name, u32 offset, iAttributeOwner* owner) : name(name) {
     specification.setSampleByteOffset(offset);
     specification.setRawSampleFormat(5);
+    output.setSampleByteOffset(offset);
+    output.setRawSampleFormat(5);
     usage.setOwner(owner);
   }
   void setChildChannelExpert(iChannelExpert&, tStatus2&) override {}
   iAttribute* queryChannelAttributePtr(u32 id, const tCIWString&, tStatus2& status) override { return queryChannelAttributePtr(id, status); }
   iAttribute* queryChannelAttributePtr(u32 id, tStatus2&) override {
-    for (tAttributeBase* one : {static_cast<tAttributeBase*>(&usage), static_cast<tAttributeBase*>(&scanCount)})
+    for (tAttributeBase* one : std::initializer_list<tAttributeBase*>{&usage, &scanCount, &type, &counterUsage})
       if (one->getID() == id) return one;
     return nullptr;
   }
@@ -94,6 +116,7 @@ class tChannel : public iChannelExpert, public nKVQYEL200::iInputProviderExpert,
   tObject* queryChannelExpertInterfaceChainToChild(const tClass&, tStatus2&) override { return nullptr; }
   void exportChannelAttributes(nKVVUX100::iObjectWriter&, tStatus2&) const override {}
   nKVQYEL200::iInputExpression* getInputExpression(u32&, tStatus2&) override { return &specification; }
+  nKVQYEL200::iOutputExpression* getScaledOutputExpression(u32&, tStatus2&) override { return &output; }
   void beginAttributeTransaction(u32 id, tStatus2&) override { calls.push_back("begin " + std::to_string(id)); }
   void endAttributeTransaction(u32 id, tStatus2&) override { calls.push_back("end " + std::to_string(id)); }
   tCIWString name;
@@ -101,7 +124,9 @@ class tChannel : public iChannelExpert, public nKVQYEL200::iInputProviderExpert,
  private:
   tAttribute<i32> usage{kInputUsage};
   tAttribute<u32> scanCount{kCountsInScan};
+  tPurposeAttribute type{kChannelType}, counterUsage{kCounterOutputUsage};
   nKVQYEL200::tInputDataSpecification specification;
+  nKVQYEL200::tOutputDataSpecification output;
 };
 
 class tExpert : public iDeviceExpert,
@@ -136,15 +161,24 @@ class tExpert : public iDeviceExpert,
   }
   void exportDeviceAttributes(nKVVUX100::iObjectWriter&, tStatus2&) const override {}
   void analyzeChannels(tStatus2&) override { note("channels"); }
-  void analyzeTiming(tStatus2&) override { note("timing"); }
+  void analyzeTiming(tStatus2& status) override {
+    note("timing");
+    rate.setCoercedValue(std::ceil(rate.getRequestedValue()), status);
+  }
   void compile(tStatus2& status) override {
     note("compile");
-    if (!parent && !isAdded) task->addPrimitiveSettings(settings, "nTaskTest100::tSupervisor", nKVWAJ100::tEnvironmentID(1, 0), status);
-    isAdded = true;
+    if (parent || std::exchange(isAdded, true)) return;
+    if (script.isOnKernelSide)
+      task->addPrimitiveSettings(settings, kKernelSupervisor, {2, 0}, status);
+    else
+      task->addPrimitiveSettings(settings, "nTaskTest100::tSupervisor", {1, 0}, status);
   }
   tObject* queryExpertInterface(const tClass&, tStatus2&) override { return this; }
   iAttribute* queryDeviceAttributePtr(u32 id, const tCIWString&, tStatus2& status) override { return queryDeviceAttributePtr(id, status); }
-  iAttribute* queryDeviceAttributePtr(u32 id, tStatus2&) override { return id == affected.getID() ? &affected : nullptr; }
+  iAttribute* queryDeviceAttributePtr(u32 id, tStatus2&) override {
+    if (id == bufferSize.getID()) return &bufferSize;
+    return id == affected.getID() ? &affected : nullptr;
+  }
   iAttribute* queryTimingAttributePtr(u32 id, const tCIWString&, tStatus2& status) override { return queryTimingAttributePtr(id, status); }
   iAttribute* queryTimingAttributePtr(u32 id, tStatus2&) override {
     for (tAttributeBase* one : getTimingAttributes())
@@ -168,8 +202,12 @@ class tExpert : public iDeviceExpert,
 
  private:
   void note(const std::string& what) { calls.push_back(name + " " + what); }
-  void add(u32 code, tControlOperationAdder& adder, tStatus2& status) { adder.add({settings.getRuntimePrimitiveID(status), code}, status); }
-  std::vector<tAttributeBase*> getTimingAttributes() { return {&mode, &sampleCount}; }
+  void add(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+    adder.add({settings.getRuntimePrimitiveID(status), code}, status);
+    if (code < 3) return;
+    for (const u32 more : script.moreCodesOnWayDown) adder.add({settings.getRuntimePrimitiveID(status), more}, status);
+  }
+  std::vector<tAttributeBase*> getTimingAttributes() { return {&mode, &sampleCount, &timingType, &rate}; }
   iTaskFacade* task = nullptr;
   std::string name;
   iDeviceExpert* parent = nullptr;
@@ -177,6 +215,9 @@ class tExpert : public iDeviceExpert,
   tAttribute<i32> mode{kSampleMode};
   tAttribute<u64> sampleCount{kSamplesPerChannel};
   tAttribute<u32> affected{kInputStatus10902.status};
+  tAttribute<i32> timingType{kSampleTimingType};
+  tAttribute<f64> rate{kSampleRate};
+  tAttribute<u64> bufferSize{kInputBufferSize};
   tSettings settings;
   bool isAdded = false;
   nKVQYEL200::tTerminal terminal;
@@ -193,6 +234,9 @@ class tStrategy : public nKVTOQ100::iSynchronizationStrategy {
                                   nKVTOQ100::tControlOperationList& stop, nKVTOQ100::tControlOperationList& uncommit, tStatus2& status) override {
     u32 code = 0;
     for (auto* list : {&commit, &start, &stop, &uncommit}) list->add(new tNote(++code), status);
+    auto* pairs = new nKVTOQ100::tWAJControlOperation(status);
+    for (const auto& pair : script.stopPairsOfStrategy) pairs->add(pair, status);
+    stop.add(pairs, status);
   }
   u32 getEventGeneratingStreamID(tStatus2&) override { return kAllOnes; }
   void exportTimingAttributes(nKVVUX100::iObjectWriter&, tStatus2&) override {}
@@ -213,6 +257,7 @@ class tStrategy : public nKVTOQ100::iSynchronizationStrategy {
 }
 KV_REGISTER_CLASS(nTaskTest100::tSupplier);
 KV_REGISTER_CLASS(nTaskTest100::tMapper);
+KV_REGISTER_CLASS(nTaskTest100::tSettings);
 KV_REGISTER_CLASS(nTaskTest100::tSupervisor);
 KV_REGISTER_CLASS(nTaskTest100::tExpert);
 KV_REGISTER_CLASS(nTaskTest100::tStrategy);
@@ -220,7 +265,7 @@ KV_REGISTER_CLASS(nTaskTest100::tStrategy);
 namespace {
 using namespace nKVQYAI100;
 using namespace nKVRVTA100;
-using nTaskTest100::calls;
+using nTaskTest100::calls, nTaskTest100::script;
 using testing::ElementsAre;
 
 template <class T>
@@ -240,6 +285,7 @@ struct tTasks : testing::Test {
       nHostTest::setStoredValue(nHostTest::getDeviceClass(bank), nKVZODCF100::kClassMapper, tWString(u"nTaskTest100::tMapper"));
     }
     calls.clear();
+    script = {};
   }
   ~tTasks() override {
     for (tTask* task : tasks) MAPIDestroyTask(task, nullptr, status);
@@ -466,6 +512,141 @@ TEST_F(tTasks, GiveAttributesOfChannelsAndDevices) {
   EXPECT_EQ(none, -200197);
   tStatus2 lockStatus;
   EXPECT_TRUE(tAutoMutex(tTaskSyncManager::getInstance().getTaskMutex(task, status), lockStatus).isLocked());
+}
+
+TEST_F(tTasks, SetAndReadAttributesOfTheDevicesThatChannelsPick) {
+  nHostTest::addConfiguredDevice(u"Dev2", 0x7943);
+  tTask* task = createTask(u"Dev1Bank1/ai0, Dev2Bank2/ai1", kVoltage, kAnalogInput);
+  task->verify(status);
+  setTaskDeviceAttribute<u64>(task, {}, kInputBufferSize, 100, status);
+  calls.clear();
+  u64 size = 0;
+  getTaskDeviceAttribute(task, {}, kInputBufferSize, size, status);
+  EXPECT_EQ(size, 100u);
+  EXPECT_THAT(calls, testing::Contains("Dev1 compile"));  // verified anew
+
+  setTaskDeviceAttribute<u64>(task, {u"Dev2Bank2/ai1"}, kInputBufferSize, 200, status);
+  getTaskDeviceAttribute(task, {u"Dev2Bank2/ai1"}, kInputBufferSize, size, status);
+  EXPECT_EQ(size, 200u);
+  getTaskDeviceAttribute(task, {u"Dev1Bank1/ai0"}, kInputBufferSize, size, status);
+  EXPECT_EQ(size, 100u);
+  tStatus2 refused;
+  getTaskDeviceAttribute(task, {}, kInputBufferSize, size, refused);
+  EXPECT_EQ(refused, -200658);
+
+  f64 rate = 0;
+  setTaskTimingAttribute<f64>(task, {u"Dev1Bank1/ai0"}, kSampleRate, 999.5, status);
+  getTaskTimingAttribute(task, {u"Dev1Bank1/ai0"}, kSampleRate, rate, status);
+  EXPECT_EQ(rate, 1000.0);
+
+  getTaskTimingAttribute(task, {}, 9999, rate, refused.clear());
+  EXPECT_EQ(refused, -200452);
+  getTaskDeviceAttribute(task, {}, 9999, rate, refused.clear());
+  EXPECT_EQ(refused, -200452);
+  setTaskDeviceAttribute<u64>(task, {}, 9999, 1, refused.clear());
+  EXPECT_EQ(refused, -200452);
+  setTaskDeviceAttribute<u64>(task, {u"Dev1Bank1/ai1"}, kInputBufferSize, 1, refused.clear());
+  EXPECT_EQ(refused, -200486);
+}
+
+TEST_F(tTasks, TellCountersAndLinesTheirTypeFirst) {
+  createTask(u"Dev1Bank1/ai0", kVoltage, kAnalogInput);
+  createTask(u"Dev1Bank1/ai0", kPulseOutputTicks, kCounterOutput);
+  createTask(u"Dev1Bank1/ai0", kLineOutput, kDigitalOutput);
+  EXPECT_THAT(calls, ElementsAre("Dev1 child", "Dev1 child", "6271 is 10132", "6325 is 10268", "Dev1 child", "6271 is 10153"));
+}
+
+TEST_F(tTasks, DropTheTreesOfACallThatFails) {
+  const nHostTest::tConfiguredDevice other = nHostTest::addConfiguredDevice(u"Dev2", 0x7943);
+  tTask* task = createTask(u"", kVoltage, kAnalogInput);
+  const auto create = [&](const tWString& channels) {
+    tStatus2 own;
+    MAPICreateChannel(task, u"", channels, kVoltage, kAnalogInput, 0, u"", names, own);
+    return own.getCode();
+  };
+  EXPECT_EQ(create(u"Dev2Bank1/ai0, Dev2Bank1/ai9"), -200220);
+  EXPECT_EQ(nHostTest::getDeviceExpert(*task, other.device), nullptr);
+  EXPECT_EQ(nHostTest::getDeviceExpert(*task, other.banks[0]), nullptr);
+  EXPECT_EQ(create(u"Dev2Bank1/ai0, Dev2Bank1/ai1"), 0);
+  EXPECT_EQ(names.size(), 2u);
+
+  EXPECT_EQ(create(u"Dev1Bank1/ai0, Dev2Bank2/ai0, Dev2Bank2/ai9"), -200220);
+  EXPECT_EQ(nHostTest::getDeviceExpert(*task, dev.device), nullptr);
+  EXPECT_NE(nHostTest::getDeviceExpert(*task, other.banks[1]), nullptr);  // its chassis knows it
+  calls.clear();
+  task->verify(status);
+  EXPECT_THAT(calls, testing::Not(testing::Contains("strategy timing")));
+}
+
+struct tKernelSide {
+  tKernelSide() { hardware.addDevice(u"Dev2", 0x7943); }
+  std::vector<u32> takeCodes() {
+    std::vector<u32> codes;
+    for (const nHostTest::tRecordedRequest& request : recorder.getRequests()) codes.push_back(request.code);
+    recorder.clear();
+    return codes;
+  }
+  void fail(u32 code, i32 result) { hardware.failRequest(nTaskTest100::kKernelSupervisor, code, result); }
+  nHostTest::tSimulatedHardware hardware;
+  nHostTest::tRecorder recorder;
+};
+struct tTasksOnTheKernelSide : tKernelSide, tTasks {
+  tTasksOnTheKernelSide() { script.isOnKernelSide = true; }
+  void write(tTask* task, std::array<u32, 2> frame) {
+    nKVQYRL100::tInterleavedOutputScalingStrategy<u32> strategy(nKVQYRL100::iScaler::kRawU32, frame.data());
+    task->getWriter(status)->write(1, 1, strategy, nullptr, nullptr, status);
+  }
+};
+
+TEST_F(tTasksOnTheKernelSide, SendEveryPairOnTheWayDown) {
+  script.moreCodesOnWayDown = {4101, 4106};
+  tTask* task = createTask(u"Dev2Bank1/ai0", kVoltage, kAnalogOutput);
+  task->commit(status);
+  task->start(status);
+  takeCodes();
+  for (const auto& [code, step] : {std::pair(3u, &tTask::stop), std::pair(4u, &tTask::uncommit)}) {
+    fail(code, -50001);
+    fail(4101, -50002);
+    nHostTest::failRuntimeStep(nHostTest::kStepUncommit, code == 4 ? -50003 : 0);
+    tStatus2 failed;
+    (task->*step)(failed);
+    EXPECT_EQ(failed, -50001);
+    EXPECT_THAT(takeCodes(), ElementsAre(code, 4101, 4106));
+  }
+}
+
+TEST_F(tTasksOnTheKernelSide, StopAllDevicesAndTheStrategyButStartNoFurther) {
+  tTask* task = createTask(u"Dev1Bank1/ai0, Dev2Bank1/ai0", kVoltage, kAnalogOutput);
+  task->commit(status);
+  const u32 primitive = nHostTest::getTaskObject(*task).getTaskSettings()[0]->runtimePrimitiveID;
+  script.stopPairsOfStrategy = {{primitive, 4101}, {primitive, 4106}};
+  takeCodes();
+  fail(2, -50001);
+  fail(3, -50002);
+  fail(4101, -50003);
+  tStatus2 failed;
+  task->start(failed);
+  EXPECT_EQ(failed, -50001);
+  EXPECT_THAT(takeCodes(), ElementsAre(2, 3, 3, 4101, 4106));
+}
+
+TEST_F(tTasksOnTheKernelSide, FillTheBufferOfAClockedOutputBeforeItsStart) {
+  tTask* task = createTask(u"Dev2Bank1/ai0:1", kVoltage, kAnalogOutput);
+  setTaskTimingAttribute<i32>(task, {}, kSampleTimingType, kOnDemand, status);
+  write(task, {1, 2});
+  EXPECT_THAT(takeCodes(), ElementsAre(1, 2, 3, 4));
+  EXPECT_THAT(hardware.takeWrittenCodes(), ElementsAre(1, 0, 2, 0));
+
+  setTaskTimingAttribute<i32>(task, {}, kSampleTimingType, kSampleClock, status);
+  write(task, {3, 4});
+  write(task, {5, 6});
+  EXPECT_THAT(takeCodes(), ElementsAre(1));
+  EXPECT_THAT(hardware.takeWrittenCodes(), ElementsAre(3, 0, 4, 0, 5, 0, 6, 0));
+  task->start(status);
+  write(task, {7, 8});
+  task->stop(status);
+  EXPECT_THAT(takeCodes(), ElementsAre(2, 3));
+  EXPECT_THAT(hardware.takeWrittenCodes(), ElementsAre(7, 0, 8, 0));
 }
 
 TEST_F(tTasks, NullBridges) {

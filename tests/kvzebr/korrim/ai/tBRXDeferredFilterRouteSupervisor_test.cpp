@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 #include "routingSettings.h"
+#include "tSignalFilter.h"
+#include "tTwoSegmentChassis.h"
 #include "taskPeers.h"
 
 using namespace nHostTest;
@@ -69,4 +71,38 @@ TEST_F(filterRoutes, areRefusedWhole) {
   settings.terminals = {u"PFI3"};
   EXPECT_TRUE(reserve().empty());
   EXPECT_EQ(take(), kStatusUnexpected);  // nobody to take them
+}
+
+TEST(filterRoutesOfASegment, reachThePrimitiveOfItsFilterLineManager) {
+  const tTwoSegmentChassis added;
+  tTestWorld world(tTwoSegmentChassis::kProduct, {0x7944});
+  tStatus2& status = world.status;
+  const tTerminals terminals(nKVDUZ220::tTerminalUtilitiesFactory::createTerminalUtilities(status));
+  tSettingsManager<tBrindleBatchSettings> engine;
+  engine.initialize(&world.task, {}, {.supervisor = "engine"}, status);
+  engine.commit(status, 0);
+  tSettingsManager<tBRXDeferredFilterRouteSettings> routes;
+  routes.initialize(&world.task, {}, {.supervisor = "nKVOVR100::tBRXDeferredFilterRouteSupervisor", .where = kInProcess}, status);
+  {
+    const tFilterLines lines = openFilterLines(&world.task, identifyDevice(world.chassis, u"", status), *terminals, 1, status);
+    ASSERT_TRUE(lines);
+    tBRXDeferredFilterRouteSettings& settings = routes.getSettings();
+    settings.filterID = lines->getTimingCode(1, status);
+    EXPECT_EQ(lines->getTimingCode(1, status), settings.filterID);
+    settings.timingEngineQueryID = engine.getPrimitiveID();
+    settings.device = world.chassis;
+    settings.terminals = {u"PFI3"};
+    settings.filterLines = {2};
+    routes.commit(status, 0);
+    world.task.applyChanges(status);
+    const tRecorder recorder;
+    world.task.getRuntime(status)->reserve(status);
+    ASSERT_EQ(status, 0);
+    ASSERT_EQ(recorder.listRequests(), "engine 440, tFilterLineSupervisor 1937007432");
+    EXPECT_EQ(recorder.getRequests()[1].runtimePrimitiveID, settings.filterID);
+    EXPECT_EQ(recorder.getRequests()[1].request, (tVector<u8>{1, 0, 0, 0, 3, 0, 0, 0, 2, 0, 0, 0}));
+    world.task.getRuntime(status)->unreserve(status);
+  }
+  EXPECT_EQ(world.task.getUsedIDCount(), 2u);
+  EXPECT_EQ(world.task.getTaskSettings().size(), 2u);
 }
