@@ -63,7 +63,7 @@ constexpr tClassGroup kGroups[] = {
       tUnknownTimestampDeferredRoutingSupervisor tUnknownTimeSyncPulseDeferredRoutingSupervisor tUnknownTimeTriggerDeferredRoutingSupervisor
       tUnknownTimingEngineDeferredRoutingSupervisor)"},
     {"nKVOVR100::", kAbstract, true, "tDeferredRoutingSupervisor"},
-    {"nKVOVR100::", kConcrete, false, R"(
+    {"nKVOVR100::", kConcrete, true, R"(
       tTimestampCorrelationSupervisor tUserModeTimeTriggerCoordinatorSupervisor tUserModeTimeSyncPulseCoordinatorSupervisor
       tBRXChassisSyncMonitorSupervisor)"},
     {"nKVOVR100::", kConcrete, false, "tBRXChassisWatchdogTaskCreationSupervisor"},

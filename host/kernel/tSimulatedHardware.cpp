@@ -4,6 +4,7 @@
 
 #include "kvgufu/iDeviceTree.h"
 #include "kvgufu/windows.h"
+#include "kvnuhsapi/hostTest.h"
 #include "tSimulatedHost.h"
 
 namespace nHostTest {
@@ -51,6 +52,7 @@ tSimulatedHardware::~tSimulatedHardware() {
   clearConfiguration();
   clearDeviceTree();
   clearRegistry();
+  resetSyncService();
 }
 
 tConfiguredDevice tSimulatedHardware::addDevice(const tCIWString& name, u32 productNumber, bool isSimulated) {

@@ -1,5 +1,6 @@
 #include "kvgufu/clock.h"
 
+#include <algorithm>
 #include <chrono>
 #include <mutex>
 #include <thread>
@@ -13,6 +14,7 @@ struct tManualTime {
   u32 unit = kTimerMilliseconds;
   u64 resolution = 1;
   u64 elapsed = 0;  // ms
+  std::thread::id maker = std::this_thread::get_id();
 };
 struct tClock {
   std::mutex mutex;
@@ -32,12 +34,10 @@ bool readManual(tManualTime& time) {
   return true;
 }
 
-bool advanceManual(u32 milliseconds) {
+void advanceManual(u32 milliseconds) {
   tClock& clock = getClock();
   const std::lock_guard lock(clock.mutex);
-  if (clock.manual.empty()) return false;
-  clock.manual.back().elapsed += milliseconds;
-  return true;
+  if (!clock.manual.empty()) clock.manual.back().elapsed += milliseconds;
 }
 
 // Rounded up, so that truncation gives the same nanoseconds back.
@@ -89,10 +89,13 @@ u64 tTimerTimebaseEfficient::getResolution() const {
 
 void tThreadUtility::sleep(u32 milliseconds, i32* status) {
   if (status && *status < 0) return;
-  if (advanceManual(milliseconds))
+  tManualTime manual;
+  const bool isManual = readManual(manual);
+  if (isManual && manual.maker == std::this_thread::get_id()) {
+    advanceManual(milliseconds);
     std::this_thread::yield();
-  else
-    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+  } else  // a thread in the background must not race a manual clock ahead
+    std::this_thread::sleep_for(std::chrono::milliseconds(isManual ? std::min(milliseconds, 1u) : milliseconds));
 }
 
 namespace nHostTest {

@@ -35,7 +35,8 @@ class tTimerTimebaseEfficient {  // a free-running counter
 };
 
 namespace nHostTest {
-// While it exists, time moves only by `advance` and by sleeping threads, which return at once.
+// While it exists, time moves only by `advance` and by sleeps of the thread that made it, which return at once.
+// Other threads sleep a real millisecond at most.
 class tManualClock {
  public:
   explicit tManualClock(tJZTimeAbsolute start = {0, 3800000000}, u32 resolutionUnit = kTimerMilliseconds, u64 resolution = 1);

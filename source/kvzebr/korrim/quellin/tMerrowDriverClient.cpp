@@ -1,5 +1,5 @@
-#include "json.h"
 #include "kvgufu/iThread.h"
+#include "syncService.h"
 #include "tPardoxDriverClient.h"
 
 namespace nKVOVR100 {
@@ -16,20 +16,18 @@ void tMerrowDriverClient::prepareForDisconnect(tStatus2& status) {
   if (isSimulated) return;
   tNString address;
   nKVYIF100::tChassisIPAddressRetriever::getChassisIPAddressString(chassis, address, status, 0);
-  const tNString parameters = tNString("{ \"remoteHost\" : \"") + address + "\" } ";
+  const tNString parameters = makeNetworkDeviceParameters(address);
   parameters.checkAllocation(status);
 
   constexpr u32 kCalls = 10, kPause = 500;  // ms
   constexpr i32 kServiceBusy = -52031;
-  tJsonTextBuffer error{.grow = jsonGrowBuffer};
-  for (u32 call = 0; call < kCalls && !status.isFatal() && error.code >= 0; ++call) {
-    kvnuhsapi_unloadResources("networkDeviceParams", parameters.c_str(), &error);
+  tSyncServiceError error;
+  for (u32 call = 0; call < kCalls && !status.isFatal() && !error.hasFailed(); ++call) {
+    kvnuhsapi_unloadResources(kNetworkDeviceParameters, parameters.c_str(), &error);
     if (error.code != kServiceBusy) continue;
-    error.code = 0;
-    jsonStartObject(error);
+    error.clear();
     tThreadUtility::sleep(kPause);
   }
   status.setCode(error.code, "kvovru");
-  jsonGrowBuffer(&error, 0);
 }
 }

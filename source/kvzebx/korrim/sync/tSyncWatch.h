@@ -45,6 +45,7 @@ class tSyncWatch {
 
   tLoss losses[2] = {tLoss(kInputSyncLost), tLoss(kOutputSyncLost)};  // by direction
   tSettingsManager<nKVOVR100::tBRXChassisSyncMonitorSettings> monitor;
+  tBehaviors switchedOff;  // by the latest analysis; only compared, since a channel may be gone
   bool keepsTime = false, isSimulated = false, isRemote = false;
   bool isMonitoring = false;  // by the latest compile
 };

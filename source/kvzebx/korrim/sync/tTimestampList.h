@@ -58,6 +58,7 @@ class tChassisTimestampSubExpert : private nKVVIQ200::iAttributeRetrievalStrateg
   iTimingExpert* timing = nullptr;
   tGUID device;
   bool keepsTime = false, isSimulated = false;
+  bool isSwitchedOff = false;  // by the latest `validate`
   tAttribute<i32> timescale{row.timescale};
   tAttribute<tJZTimeAbsolute> timestamp{row.time};
   tSettingsManager<tDeferredRoutingSettings> routing;

@@ -1,0 +1,87 @@
+#include "tChassisTimeTriggerSubExpert.h"
+#include "attributeAccess.h"
+#include "numbers.h"
+#include "timescaleTimes.h"
+
+namespace nKVOVX100 {
+namespace {
+constexpr i32 kErrorStartTooSoonAfterSyncPulse = -209841, kErrorTimeNotCorrelated = -209848;
+constexpr u32 kUpdate = 1;
+}
+
+void tChassisTimeTriggerSubExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& chassis, tZEBAttributeMap& ownerAttributes,
+                                              tSettingsManager<tDeferredRoutingSettings>& ownerRouting, tStatus2& status) {
+  ownerAttributes.add(std::tie(timescale, time), status);
+  if (status.isFatal()) return;
+  task = newTask;
+  attributes = &ownerAttributes;
+  routing = &ownerRouting;
+  isSimulated = chassis.isSimulated;
+  const tTimeSyncRecord* timeSync = chassis.carrier->chassis->timeSync;
+  if (!timeSync) return;
+  tickPeriod = timeSync->tickPeriod;
+  trigger.initialize(task, chassis.device, {.supervisor = timeSync->triggerSupervisor, .kind = kTimeTriggerKind, .index = -1}, status);
+  trigger.getSettings().device = chassis.device;
+}
+
+void tChassisTimeTriggerSubExpert::prepare(tStatus2& status) {
+  if (!status.isFatal()) routing->getSettings().sourceQueryPrimitiveID = trigger.getPrimitiveID();
+}
+
+u64 tChassisTimeTriggerSubExpert::computeTicks(tStatus2& status) {
+  const tEpoch epoch = epochOf(timescale.getValue(status));
+  const tJZTimeAbsolute wanted = time.getRequestedValue();
+
+  // The chassis counts this very time, so the user can read back the tick that it comes to.
+  if (epoch == kSince1970 || readValue(*attributes, kResetCorrelator, status)) {
+    if (wanted <= fromNanoseconds(0, kSince1970)) status.setCode(kErrorStartTimePassed, "kvovru");
+    const u64 ticks = toTicks(wanted, epoch, tickPeriod, status);
+    time.setCoercedValue(toAbsoluteTime(splitNanoseconds(u128{ticks} * tickPeriod), epoch), status);
+    return ticks;
+  }
+
+  if (wanted <= tGUFSysInfo::getTime()) status.setCode(kErrorStartTimePassed, "kvovru");
+  const tTimescaleTime onHost = toTimescaleTime(wanted, epoch, status);
+  const tCIWString from = readValue(*attributes, kSystemTimescaleURI, status), to = readValue(*attributes, kDeviceTimescaleURI, status);
+  const tTimescaleTime onChassis = tSyncDomainCoordinator::correlateTimestamp(onHost, from, to, status);
+  if (status == kStatusCorrelationNotPossible) status.clear().setCode(kErrorTimeNotCorrelated, "kvovru");
+  return countTicks(onChassis, tickPeriod, status);
+}
+
+void tChassisTimeTriggerSubExpert::compile(tRouteEnds& route, tStatus2& status) {
+  if (status.isFatal()) return;
+  prepare(status);
+  auto* coordinator = attributeOf(*attributes, coordinatorKey, status);
+  const u32 coordinatorID = coordinator ? coordinator->getValue(status) : kAllOnes;
+  const u64 ticks = isSimulated || coordinatorID != kAllOnes ? 0 : computeTicks(status);
+  if (status.isFatal()) return;
+
+  auto& settings = trigger.getSettings();
+  settings.coordinatorID = coordinatorID;
+  settings.time = ticks;
+  if (const tTerminals terminals = openTerminals(task, status))
+    terminals->expandTerminalName(nTerminals::kAnyTimeTrigger, settings.device, route.source, status);
+  route.deferred = &routing->getSettings();
+  trigger.commit(status, kUpdate);
+}
+
+void tChassisTimeTriggerSubExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
+  using namespace nKVWAJ100;
+  if (code == kControlCommit || code == kControlPreStart || code == kControlStart || code == kControlPostStop || code == kControlUncommit)
+    tControlList(adder, status).add(trigger, code);
+}
+
+void checkSyncPulseBeforeStart(tZEBAttributeMap& attributes, bool isDomainOwn, tStatus2& status) {
+  if (readValue(attributes, kStartTriggerType, status) != kTime) return;
+  if (readValue(attributes, kStartTriggerTimescale, status) != readValue(attributes, kSyncPulseTimescale, status))
+    status.setCode(kErrorTimescalesDiffer, "kvovru");
+  if (!isDomainOwn) return;  // the strategy has placed the pulse
+
+  const tFixed64x64 start = readValue(attributes, kStartTriggerTime, status), pulse = readValue(attributes, kSyncPulseTime, status);
+  const i64 settling = saturateTo<i64>(std::ceil(readValue(attributes, kFilterDelay, status) * kNanosecondsInSecond));
+  i128 lead = 0;
+  if (start > pulse && __builtin_sub_overflow(start.getBits(), pulse.getBits(), &lead)) status.setCode(kStatusOverflow, "kvovru");
+  if (start <= pulse || convertFixed64x64ToCount(tFixed64x64(lead), kNanoseconds, kToNearestEven, status.getCodePointer()) < settling)
+    status.setCode(kErrorStartTooSoonAfterSyncPulse, "kvovru");
+}
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include "tSyncDomainCoordinator.h"
+#include "times.h"
+
+// Between the host's absolute times and those of the sync-domain service. All in integers: an f64 has no room for the nanoseconds.
+namespace nKVOVX100 {
+inline constexpr u32 kNanosecondsInSecond = 1000000000;
+inline constexpr i32 kErrorStartTimePassed = -209840;
+
+constexpr tEpoch epochOf(i32 timescale) { return timescale == kDeviceTimescale ? kSince1970 : kSince1601; }
+constexpr tTimescaleTime splitNanoseconds(u128 nanoseconds) {
+  return {static_cast<u64>(nanoseconds / kNanosecondsInSecond), static_cast<u32>(nanoseconds % kNanosecondsInSecond)};
+}
+constexpr u128 countNanoseconds(tTimescaleTime time) { return u128{time.seconds} * kNanosecondsInSecond + time.nanoseconds; }
+
+tTimescaleTime toTimescaleTime(const tJZTimeAbsolute& time, tEpoch epoch, tStatus2& status);  // the nearest nanosecond; before the epoch: -50175
+tJZTimeAbsolute toAbsoluteTime(tTimescaleTime time, tEpoch epoch);
+// The first tick that is not earlier. The nanoseconds may exceed a second. A period of 0: -50150.
+u64 countTicks(tTimescaleTime time, u32 tickPeriod, tStatus2& status);
+}
