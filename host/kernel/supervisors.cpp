@@ -5,7 +5,7 @@
 #include "kvpuqdr/tDMATransferSettings.h"
 #include "kvpuqrl/tUserKernelProxyPrimitiveSettings.h"
 #include "kvqyrl/streams.h"
-#include "tKernelSupervisor.h"
+#include "tAnalogScan.h"
 
 namespace nHostTest {
 namespace {
@@ -210,15 +210,18 @@ class tTimestampSupervisor : public tNumberedSupervisor<kTimestampInUse> {
   }
 };
 
-// Samples from `makeSample`, from 0 on after each start.
+// Samples from `makeSample` or from the signals at analog inputs, from 0 on after each start.
 class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInputStreamPrimitiveSupervisor, public nKVQYRL100::iInputStream {
  public:
   using tKernelSupervisor::tKernelSupervisor;
   nKVQYRL100::iInputStream* getInputStream(tStatus2& status) override { return status.isFatal() ? nullptr : this; }
   u64 read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) override {
+    tSimulatedHost::checkReachable(findSourceDevice(), status);
     if (status.isFatal()) return 0;
     std::function<void(u64, u8*, u32)> makeSample;
+    tAnalogScan scan;
     u64 first = 0;
+    f64 rate = 0, secondsSinceStart = 0;
     {
       const std::lock_guard lock(host->mutex);
       const tKernelSupervisor* source = findSource();
@@ -233,11 +236,17 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
       frameCount = std::min(frameCount, getSampleCount() - next);
       next += frameCount;
       makeSample = chassis.makeSample;
+      if (!makeSample) scan.collect(*host, *source);
+      rate = getSampleRate();
+      secondsSinceStart = static_cast<f64>(readClock() - source->getStartTime().value_or(0)) / 1e9;
     }
+    scan.findSteps();
     u8* frame = static_cast<u8*>(frames);
     for (u64 i = first; i < first + frameCount; ++i, frame += frameSize)
       if (makeSample)
         makeSample(i, frame, frameSize);
+      else if (!scan.isEmpty())
+        scan.convert(rate > 0 ? static_cast<f64>(i) / rate : secondsSinceStart, {frame, frameSize});
       else
         for (u32 k = 0; k < frameSize; ++k) frame[k] = static_cast<u8>(i >> k % 4 * 8);
     return frameCount;
@@ -247,8 +256,14 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
   virtual const tKernelSupervisor* findSource() const { return this; }
   virtual u64 getSampleCount() const { return UINT64_MAX; }
   virtual i32 getOverflowStatus() const { return kSamplesLost; }
+  virtual f64 getSampleRate() const { return 0; }  // Hz; 0: on demand
 
  private:
+  tGUID findSourceDevice() const {
+    const std::lock_guard lock(host->mutex);
+    const tKernelSupervisor* source = findSource();
+    return source ? source->getDevice() : tGUID();
+  }
   u64 next = 0;
   u32 startCount = 0;
 };
@@ -268,6 +283,10 @@ class tInputDMASupervisor : public tInputStreamSupervisor {
   i32 getOverflowStatus() const override {
     const i64 code = get(nKVPUQDR100::kDMAOverflowStatus);
     return code != 0 ? static_cast<i32>(code) : kSamplesLost;
+  }
+  f64 getSampleRate() const override {
+    const auto* settings = getSettings<nKVPUQDR100::tDMATransferSettings>();
+    return settings ? settings->sampleRate : 0;
   }
 
  private:

@@ -119,9 +119,13 @@ void tKernelSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatus
   }
 }
 
-void tKernelSupervisor::start() {
+i64 tKernelSupervisor::readClock() {
   const tJZTimeAbsolute now = tGUFSysInfo::getTime();
-  startTime = (now.seconds - kSecondsFrom1904To1970) * 1000000000 + nanosecondsOf(now);
+  return (now.seconds - kSecondsFrom1904To1970) * 1000000000 + nanosecondsOf(now);
+}
+
+void tKernelSupervisor::start() {
+  startTime = readClock();
   hasStarted = true;
   hasStopped = false;
   ++startCount;
@@ -129,12 +133,13 @@ void tKernelSupervisor::start() {
 
 u16 tKernelSupervisor::findEngine() const { return index < std::size(role.engines.byIndex) ? role.engines.byIndex[index] : role.engines.otherwise; }
 
-u64 tKernelSupervisor::getMarked(const char* name, u64 otherwise) const {
+std::span<const u64> tKernelSupervisor::getAllMarked(const char* name) const {
   const auto found = fields.marked.find(name);
-  return found == fields.marked.end() || found->second.empty() ? otherwise : found->second[0];
+  return found == fields.marked.end() ? std::span<const u64>() : std::span(found->second.data(), found->second.size());
 }
-bool tKernelSupervisor::namesStream(u32 streamID) const {
-  const auto found = fields.marked.find("stream");
-  return found != fields.marked.end() && std::ranges::find(found->second, streamID) != found->second.end();
+u64 tKernelSupervisor::getMarked(const char* name, u64 otherwise) const {
+  const std::span values = getAllMarked(name);
+  return values.empty() ? otherwise : values.front();
 }
+bool tKernelSupervisor::namesStream(u32 streamID) const { return std::ranges::count(getAllMarked("stream"), streamID) > 0; }
 }

@@ -29,11 +29,13 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
   // For others, with the host locked.
   u32 getID() const { return id; }
   const tGUID& getDevice() const { return device; }
+  u32 getIndex() const { return index; }
   const tSupervisorRole& getRole() const { return role; }
   bool isRunning() const { return hasStarted && !hasStopped; }
   u32 getStartCount() const { return startCount; }
   std::optional<i64> getStartTime() const { return hasStarted ? std::optional(startTime) : std::nullopt; }  // ns since 1970
   u64 getMarked(const char* name, u64 otherwise = 0) const;
+  std::span<const u64> getAllMarked(const char* name) const;
   bool namesStream(u32 streamID) const;
   template <class T>
   const T* getSettings() const {
@@ -43,6 +45,7 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
  protected:
   virtual std::span<const tRequestForm> getOwnRequests() const { return {}; }
   virtual void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status);  // with the host locked
+  static i64 readClock();                                                           // ns since 1970
 
   const std::shared_ptr<tSimulatedHost> host;
 

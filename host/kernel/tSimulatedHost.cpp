@@ -81,6 +81,8 @@ void answerChassis(tSimulatedChassis& chassis, u32 code, tBlock& request, tBlock
 }
 }
 
+u32 tSimulatedHost::findProductNumber(const tGUID& device) { return findPresence(device).productNumber; }
+
 void tSimulatedHost::checkReachable(const tGUID& device, tStatus2& status) {
   const tPresence presence = findPresence(device);
   if (!presence.isKnown) return;  // nothing of the configuration

@@ -38,6 +38,7 @@ class tSimulatedHost : public iKernelDriver, public iKernelEntry, public iRPCSer
 
   // A device that cannot answer: without a module in its slot -200324, when its chassis is not online -201190.
   static void checkReachable(const tGUID& device, tStatus2& status);
+  static u32 findProductNumber(const tGUID& device);  // 0: none is there
 
   // One request, with the lock held: a planned failure, else the answer, else what a test wants instead of it.
   // Both blocks exist for answer(request, reply); the reply is zero behind what it writes.

@@ -44,13 +44,14 @@ class tFormMatcher {
     item.remove_prefix(static_cast<std::size_t>(atom - item.data()));
     const std::string_view inner = item.substr(1, item.size() - 2);
     for (; count > 0; --count)
-      if (!(item[0] == '(' ? matchSequence(inner) : item[0] == '[' ? matchList(inner) : matchName(item, mark))) return false;
+      if (!(item[0] == '(' ? matchSequence(inner) : item[0] == '[' ? matchList(inner, mark) : matchName(item, mark))) return false;
     return true;
   }
 
-  bool matchList(std::string_view element) {
+  bool matchList(std::string_view element, std::string_view mark) {
     const u32* count = isAtEnd() ? nullptr : std::get_if<u32>(&values[position]);
     if (!count) return false;
+    if (fields && !mark.empty()) keepMarked(mark, *count);
     ++position;
     for (u32 i = 0; i < *count; ++i)
       if (!matchSequence(element)) return false;

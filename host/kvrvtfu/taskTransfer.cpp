@@ -98,6 +98,7 @@ void tTaskTransfer::updateScaler(const tTaskChannel& channel, std::unique_ptr<iS
     if (!scaler) scaler.reset(createPlainScaler(stream->offset + channel.plainOffset, isOutput, status));
     return;
   }
+  if (scaler && !isOutput) return;  // an input's scaling holds until the next start, whatever its expert says of changes
   const auto query = [&]<class T>() { return objectCast<T>(channel.expert->queryChannelExpertInterfaceChainToParent(classOf<T>(), status), status); };
   u32 changed = !scaler;
   nKVQYEL200::iExpression* expression = nullptr;

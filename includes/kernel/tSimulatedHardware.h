@@ -12,12 +12,17 @@ struct tSimulatedChassis {
   bool hasModuleDetection = true;
   bool hasLostSamples = false;  // streams then end with their overflow error
   tVector<u32> endpointBufferSizes{65536};
-  std::function<void(u64 index, u8* sample, u32 size)> makeSample;  // one sample of all channels; none: the number `index` in each 32-bit word
-  std::map<i32, u32> lines;                                         // digital ports
+  // One sample of all channels. None: analog inputs give their signals, other streams the number `index` in each 32-bit word.
+  std::function<void(u64 index, u8* sample, u32 size)> makeSample;
+  std::map<i32, u32> lines;  // digital ports
 };
 struct tSimulatedSensor {  // a powered sensor
   u8 isEnabled = 0;
   u32 value = 0, encoding = 0;  // as written
+};
+struct tSimulatedInput {                   // an analog one
+  std::function<f64(f64 seconds)> signal;  // volts, by the time since the task's start; none: 0
+  f64 slope = 1, intercept = 0;            // the converter's own error
 };
 struct tSimulatedModule {  // state that outlives every runtime
   tVector<u8> eeprom;
@@ -25,6 +30,7 @@ struct tSimulatedModule {  // state that outlives every runtime
   std::map<u32, tVector<u8>> texts;         // by key, as written
   u32 ledMask = 0;                          // bit n: the LED of channel n is on
   std::map<u32, tSimulatedSensor> sensors;  // by channel
+  std::map<u32, tSimulatedInput> inputs;    // by positive input code: "ai3" is 3, "_cjtemp0" 274
   tVector<u8> teds = tVector<u8>(1024);
 };
 

@@ -5,7 +5,7 @@
 
 namespace nHostTest {
 // A form lists the typed values that `writeExternal` writes: u8 to f64, text, wide; a number in front repeats, [...] is a list (its u32
-// count, then its elements), (...) a group, a word in capitals another form, `name:` marks values for the kernel side.
+// count, then its elements), (...) a group, a word in capitals another form, `name:` marks values for the kernel side, of a list its count.
 struct tWireForm {
   const char* name;
   const char* form;
@@ -14,20 +14,20 @@ inline constexpr tWireForm kWireRecords[] = {
     {"GUID", "4u32"},
     {"ID", "GUID text i32"},
     {"BASE", "u32"},  // runtime primitive ID
-    {"RANGE", "i32 2i16"},
-    {"AICHANNEL", "3u32 2RANGE 3i32 4u32 i32 3u32 i32 RANGE 3i32 2u32 i32 u32 [u32]"},
+    {"RANGE", "mantissa:i32 exponent:i16 i16"},
+    {"AICHANNEL", "3u32 2RANGE negative:i32 positive:i32 i32 3u32 slot:u32 i32 3u32 i32 RANGE 3i32 2u32 i32 u32 wordCount:[word:u32]"},
     {"AILIST", "[AICHANNEL] i32 4u32"},
     {"TIMING", "u64 [3u32 2i32] 2u32 2i32 10u32 2(i32 4u32) u32 u16 u8 2u32 2i64 u32 i64 u32 24i32"},
-    {"DMA", "u32 5u8"},
-    {"CONTROL", "5u32 u8 u32 i32"},
+    {"DMA", "adaptorSlots:u32 5u8"},
+    {"CONTROL", "sampleWidth:u32 4u32 segment:u8 u32 i32"},
     {"COUNTER", "4u32 2i32 3(4i32 u32 i32) i32 2u32 4i32 u32 i32 4u32 2i32 3u32"},
     {"CILIST", "[COUNTER] 3u32 i32 u32"},
-    {"BANK", "2ID u32 3ID stream:2u32 2u32 3[u32] 3u32"},
+    {"BANK", "2ID u32 3ID stream:2u32 2u32 [u32] [frontEnd:u32] [u32] 3u32"},
 };
 inline constexpr tWireForm kWireForms[] = {
     // settings classes of nKVOVR100
     {"tAI_ADCSettings", "ID u32 BASE"},
-    {"tAIScanningFrontEndSettings", "AILIST ID 7u32 BASE"},
+    {"tAIScanningFrontEndSettings", "AILIST ID 3u32 misc:u32 3u32 BASE"},
     {"tAIPoweredSensorSettings", "ID i32 u32 BASE"},
     {"tAISubsystemSettings", "i32 2u32 2ID u32 BASE"},
     {"tInputTimingControllerSettings", "TIMING ID 5u32 BASE"},
@@ -46,7 +46,7 @@ inline constexpr tWireForm kWireForms[] = {
     {"tOutputDMATransferSettings", "i32 u32 i32 5u32 ID 2u32 BASE"},
     {"tBRX_DMAAdaptorSettings", "DMA ID u32 BASE"},
     {"tBRXCartridgeProcessorSettings", "[u32] 4u32 ID 2u32 BASE"},
-    {"tBRXCartridgeMiscSettings", "u32 3i32 u32 i32 ID u32 BASE"},
+    {"tBRXCartridgeMiscSettings", "u32 3i32 resolution:u32 i32 ID u32 BASE"},
     {"tBRXCartridgeFIFOSettings", "2i32 u16 u8 u32 ID u32 BASE"},
     {"tBRXCartridgeHSISettings", "3u32 2i32 3u32 4i32 2u32 i32 6u32 ID i32 wide u32 BASE"},
     {"tBRXCartridgeSPISettings", "i32 u32 i32 u32 i32 3u32 ID u32 i32 wide 2u32 BASE"},
