@@ -39,6 +39,7 @@ class tInputRouteExpert : public tRouteExpert {  // from a terminal that the use
   void compile(u32 modifiers, const char* groupName, tStatus2& status) override;  // a fast timebase goes to the destination's fast twin
   bool isOnboardClock(const tCIWString& terminal, tStatus2& status) const;        // the default source, also as "" or "OnboardClock"
   bool isSourceOnboardClock(tStatus2& status) { return isOnboardClock(source.getValue(status), status); }
+  bool carriesClock() const { return allowsOnboardClockAlias; }
   void storeExpandedSourceTerminal(tStatus2& status);
 
   tAttribute<tCIWString> source;

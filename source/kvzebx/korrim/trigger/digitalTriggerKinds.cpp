@@ -1,0 +1,27 @@
+#include "digitalTriggerKinds.h"
+
+namespace nKVOVX100 {
+void tBRXChassisNoneTriggerSubExpert::compile(tRouteEnds& route, tStatus2& status) {
+  if (!status.isFatal()) route.source = toWide(idleTerminal);
+}
+
+void tBRXChassisDigitalTriggerSubExpert::initialize(const tChassisTriggerContext& newContext, tStatus2& status) {
+  context = &newContext;
+  context->attributes->add(std::tie(polarity, source), status);
+  filter.initialize(*context->attributes, status);
+}
+
+void tBRXChassisDigitalTriggerSubExpert::prepare(tStatus2& status) {
+  tCIWString fullName;
+  context->terminals->expandTerminalName(source.getValue(status), context->chassis->device, fullName, status);
+  source.setCoercedValue(fullName, status);
+}
+
+void tBRXChassisDigitalTriggerSubExpert::compile(tRouteEnds& route, tStatus2& status) {
+  if (status.isFatal()) return;
+  route.modifiers = isInverted(polarity.getValue(status)) ? kInvertSignal : 0;
+  route.polarityAttribute = static_cast<i32>(polarity.getID());
+  route.sourceAttribute = static_cast<i32>(source.getID());
+  route.source = source.getValue(status);
+}
+}
