@@ -42,6 +42,15 @@ class tError {  // an error with its report items; an earlier error in the statu
   tError& conflicting(const tAttribute<T>& attribute, u32 valueUsage = kUsageConflictingValue) {  // coerced value
     return pair(attribute.getID(), attribute.getCoercedValue(), kUsageProperty, valueUsage);
   }
+  template <class T>
+  tError& allowed(u32 attributeID, const std::type_identity_t<T>& requested, const tVector<T>& values) {  // the value is not among these
+    nKVOVX100::nKVHARLEK_1_0::tDiscreteRangeErrorDescription<T>::addPropertyIDItem(requested, attributeID, values, description, itemStatus);
+    return *this;
+  }
+  tError& header(u32 usage = kUsageHeader) {
+    description.addHeader(usage, itemStatus);
+    return *this;
+  }
   tError& newline() {
     description.addNewline(itemStatus);
     return *this;

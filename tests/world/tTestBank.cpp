@@ -121,6 +121,14 @@ tTestBank::tTestBank(tKind kind) : tProductVariant(getModel(kind), getModel(kind
     case kPoweredSensors:
       product.poweredSensors = &kSensorSupply;
       break;
+    case kSharedComparator:
+      addComparator();
+      input.triggers.pause = true;
+      break;
+    case kChannelComparators:
+      addComparator();
+      analogTrigger.hasChannelComparators = analogTrigger.supportsSourceLists = true;
+      break;
   }
 }
 

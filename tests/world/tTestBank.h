@@ -25,12 +25,15 @@ class tTestBank : public tProductVariant {
     kWithoutCalibration,   // no such record
     kLinearConstants,      // scaled by stored constants: the offset in negated mV, the gain in pV a code
     kPolynomialConstants,  // the same after a polynomial
-    kPoweredSensors        // 5 to 24 V DC
+    kPoweredSensors,       // 5 to 24 V DC
+    kSharedComparator,     // one of 16 bits for analog triggers, with up to 2 V of hysteresis; the bank also takes a pause trigger
+    kChannelComparators    // one for each channel, and lists of sources
   };
   explicit tTestBank(tKind kind);
 
   u32 getNumber() const { return product.productNumber; }
   u32 getChassis() const { return processor.chassisProduct; }
+  void addComparator() { input.analogTrigger = &analogTrigger; }  // to a bank of any kind
   // Behind the rows that it has, so that they win.
   void addTimingDefaults(std::span<const tDefault> rows) { addDefaults(rows, timingRows, defaults.timingAI); }
   void addChannelDefaults(std::span<const tDefault> rows) { addDefaults(rows, channelRows, defaults.channelAI); }
@@ -40,6 +43,7 @@ class tTestBank : public tProductVariant {
   tFrontEndRecord frontEnd = *input.frontEnd;
   tInputTimingRecord timing = *input.timing;
   tTimebaseRecord timebases = *product.timebases;
+  tAnalogTriggerRecord analogTrigger{.resolution = 16, .maximumHysteresis = 2.0, .supervisor = "nKVOVR100::tTestAnalogTriggerSupervisor"};
   tConstantFormat constants = *calibration.inputConstants;
 
  private:

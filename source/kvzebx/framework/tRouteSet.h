@@ -6,6 +6,8 @@
 namespace nKVHARLEK_1_0 {
 using nKVOVR100::tDeferredRoutingSettings;
 
+inline constexpr u32 kInvertSignal = 2;  // a modifier of routes
+
 struct tRouteEnds {
   tCIWString source = {};  // like a destination with "?" for what the runtime fills in
   tVector<tCIWString> destinations = {};

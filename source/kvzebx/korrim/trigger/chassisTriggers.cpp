@@ -17,8 +17,8 @@ struct tTriggerSlot {  // what tells the three triggers of an engine apart
     tAttributeKey<f64> window, retriggerWindow;
   };
   const tTriggerTraits& traits;
-  bool isLevel = false;          // acts as long as a condition holds; the others when it begins
-  bool spansWhenIdle = false;    // goes to both segments also without a trigger
+  bool isLevel = false;           // acts as long as a condition holds; the others when it begins
+  bool spansWhenIdle = false;     // goes to both segments also without a trigger
   tAnalogKeys threshold, window;  // an analog edge or level, and an analog window
   std::optional<tMultiEdgeKeys> multiEdge = {};
   std::optional<tRetriggerKeys> retrigger = {};

@@ -3,7 +3,7 @@
 
 // Which module of a task has the channel that an analog trigger watches. Modules are their timing experts; null ones are passed over.
 namespace nKVOVX100 {
-const tInputRecord* findAnalogInputRecord(iTimingExpert* module);                             // null: it has no analog inputs
+const tInputRecord* findAnalogInputRecord(iTimingExpert* module);                              // null: it has no analog inputs
 iBRXCartridgeAnalogTriggerSubExpert* findComparator(iTimingExpert* module, tStatus2& status);  // null without an error: it has none
 
 // The comparator of the first module that has the source. Null: an error; where that lists valid sources, they are those of all modules.
