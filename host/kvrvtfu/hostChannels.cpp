@@ -104,8 +104,7 @@ class tPlainScaler : public nKVQYRL100::iScaler {  // between an f64 of a frame 
 
 template <class T>
 void tHostAttributes::addOne(u32 id) {
-  attributes.push_back(std::make_unique<tNotedAttribute<T>>(id, taskNumber));
-  attributes.back()->setOwner(owner);
+  tryAllocating(additions, [&] { attributes.emplace_back(std::make_unique<tNotedAttribute<T>>(id, taskNumber))->setOwner(owner); });
 }
 nKVVIQ200::tAttributeBase* tHostAttributes::find(u32 id) const {
   for (const auto& one : attributes)
@@ -141,6 +140,8 @@ tHostChannelExpert::tHostChannelExpert(i32 channelType, iChannelExpert* parent, 
   if (channelType == kDigitalOutput) own.add(kLineTristate);
 }
 void tHostChannelExpert::setPhysicalChannels(i32 channelType, const tVector<tCIWString>& names, tStatus2& status) {
+  names.checkAllocation(status);
+  if (status.isFatal()) return;
   own.get(kChannelType).setAllValues(channelType, status);
   if (own.find(kPhysicalLines) && (channelType == kDigitalInput || channelType == kDigitalOutput))
     own.get(kPhysicalLines).setAllValues(names, status);
@@ -166,8 +167,8 @@ tObject* tHostChannelExpert::queryChannelExpertInterfaceChainToChild(const tClas
 tPlainDevice::tPlainDevice(u32 taskNumber, nKVVIQ200::iAttributeOwner* owner) : taskNumber(taskNumber), timing(taskNumber, owner) {
   timing.add(kSampleTimingType, kSampleMode, kSampleRate, kSampleTimebaseDivisor, kSamplesPerChannel, kHardwareTimedOnDemand, kWatchdogInteraction);
 }
-u32 tPlainDevice::addChannel(i32 channelType, const tHostChannelExpert& expert) {
-  channels.push_back({channelType, &expert});
+u32 tPlainDevice::addChannel(i32 channelType, const tHostChannelExpert& expert, tStatus2& status) {
+  tryAllocating(status, [&] { channels.push_back({channelType, &expert}); });
   return getFrameSize() - u32{sizeof(f64)};
 }
 void tPlainDevice::start() {
@@ -200,8 +201,10 @@ u64 tPlainDevice::read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus
   }
   return frameCount;
 }
-void tPlainDevice::write(const void* frames, u64 frameCount) {
+void tPlainDevice::write(const void* frames, u64 frameCount, tStatus2& status) {
   tVector<f64> values(frameCount * channels.size());
+  values.checkAllocation(status);
+  if (status.isFatal()) return;
   std::memcpy(values.data(), frames, values.size() * sizeof(f64));
   tNString call("write");
   for (const f64 value : values) call += tNString(" ") + toText(value);
@@ -213,8 +216,8 @@ nKVQYRL100::iScaler* createPlainScaler(u32 offset, bool isOutput, tStatus2& stat
 bool isPlainChannel(const nKVVUX100::tGUID& device, const tCIWString& channel) {
   {
     const std::lock_guard guard(getWorld().lock);
-    const tVector<tCIWString>& declared = getWorld().channels[device];
-    if (std::find(declared.begin(), declared.end(), channel) != declared.end()) return true;
+    const auto declared = getWorld().channels.find(device);
+    if (declared != getWorld().channels.end() && std::ranges::count(declared->second, channel) > 0) return true;
   }
   nKVZODCF100::tObjectTable& table = nKVZODCF100::tObjectTable::getInstance();
   const std::lock_guard guard(table.getLock());

@@ -34,6 +34,7 @@ class tHostAttributes {  // attributes that the host itself owns
     return static_cast<nKVVIQ200::tAttribute<typename tAttributeKey<K>::tValue>&>(*find(key));
   }
   void exportAll(nKVVUX100::iObjectWriter& writer, tStatus2& status) const;
+  void checkAllocation(i32& status) const { mergeStatus(status, additions); }  // before any `get`
 
  private:
   template <class T>
@@ -41,6 +42,7 @@ class tHostAttributes {  // attributes that the host itself owns
   u32 taskNumber;
   nKVVIQ200::iAttributeOwner* owner;
   std::vector<std::unique_ptr<nKVVIQ200::tAttributeBase>> attributes;
+  i32 additions = 0;  // their status
 };
 
 // Stands for a channel: owns what belongs to the host, and asks the library's expert for the rest.
@@ -65,14 +67,15 @@ class tHostChannelExpert : public iChannelExpert {
 class tPlainDevice : public nKVVIQ200::iTimingExpert, public nKVQYRL100::iInputStream {
  public:
   explicit tPlainDevice(u32 taskNumber, nKVVIQ200::iAttributeOwner* owner);
-  u32 addChannel(i32 channelType, const tHostChannelExpert& expert);  // its byte offset in a frame
+  void checkAllocation(i32& status) const { timing.checkAllocation(status); }
+  u32 addChannel(i32 channelType, const tHostChannelExpert& expert, tStatus2& status);  // its byte offset in a frame
   void removeChannel(const tHostChannelExpert& expert) {
     std::erase_if(channels, [&](const tChannel& one) { return one.expert == &expert; });
   }
   u32 getFrameSize() const { return static_cast<u32>(channels.size() * sizeof(f64)); }
   void start();  // pulses go out at once
   u64 read(void* frames, u32 frameSize, u64 frameCount, f64 timeout, tStatus2& status) override;
-  void write(const void* frames, u64 frameCount);
+  void write(const void* frames, u64 frameCount, tStatus2& status);
 
   iAttribute* queryTimingAttributePtr(u32 id, const tCIWString&, tStatus2& status) override { return queryTimingAttributePtr(id, status); }
   iAttribute* queryTimingAttributePtr(u32 id, tStatus2&) override { return timing.find(id); }

@@ -16,9 +16,10 @@ tHostTask::tHostTask(const tWString& name, const tWString& target, tStatus2& sta
       strategy(*this, channels),
       attributes(channels),
       steps(taskObject, channels, strategy, [this](tStatus2& status) { openTransfers(status); }),
-      reader(*this, number),
+      reader(*this, number, status),
       writer(*this) {
   taskObject.name = name.empty() ? formatWide("%u", number) : name;
+  taskObject.name.checkAllocation(status);
   mutex = syncOpen(tSyncParameters(), status);
   note("create");
 }

@@ -31,6 +31,11 @@ void setForUser(const tTaskChannel& channel, u32 id, i32 value, tStatus2& status
     if (auto* typed = nKVVIQ200::castToAttribute<i32>(attribute, status)) typed->setAndCommit(nKVVIQ200::kStateUser, value, status);
 }
 
+void checkChain(const tVector<tPhysicalChannelConfiguration>& chain, tStatus2& status) {
+  chain.checkAllocation(status);
+  for (const tPhysicalChannelConfiguration& link : chain) checkAllocations(status, link.getPhysicalChannelNameVtrRef(), link.getEndpointDeviceName());
+}
+
 // Tells a new channel what the user made it for. One expert serves both directions of a counter or a line, so these learn their type first.
 void setPurpose(const tTaskChannel& channel, i32 usageType, tStatus2& status) {
   const bool isAnalog = channel.type == kAnalogInput || channel.type == kAnalogOutput;
@@ -58,6 +63,7 @@ void tTaskChannel::queryAttributes(u32 id, tVector<iAttribute*>& attributes, tSt
 
 tTaskChannels::tTaskChannels(u32 taskNumber, nHostTest::tTaskObject& taskObject, tStatus2& status)
     : taskNumber(taskNumber), taskObject(taskObject), configuration(status), plainDevice(taskNumber, &taskObject) {
+  plainDevice.checkAllocation(status);
   taskObject.channelMaker = [this](const auto& wanted, tStatus2& status) { return createHiddenChannel(wanted, status); };
   taskObject.channelDisabler = [this](const tCIWString& channel, tStatus2& status) { removeChannel(channel, status); };
 }
@@ -75,14 +81,17 @@ void tTaskChannels::create(const tWString& physicalChannels, i32 usageType, i32 
     tVector<tCIWString> physicalNames;
   };
   tVector<tCIWString> names, created;
-  std::vector<tWanted> wanted;
+  tVector<tWanted> wanted;
   parseColonSyntaxStringToVectorW(physicalChannels, names, status);
   for (const tCIWString& name : names) {
     tCIWString device, channel;
     parseNameToComponentsW(name, device, channel, status);
     if (!isGrouped || wanted.empty()) wanted.push_back({isGrouped ? tCIWString(physicalChannels) : name, device, {}});
-    if (wanted.back().device != device) status.setCode(kOtherDevice, kComponent);
+    wanted.checkAllocation(status);
+    if (status.isFatal()) return;
     wanted.back().physicalNames.push_back(channel);
+    checkAllocations(status, wanted.back().name, wanted.back().device, wanted.back().physicalNames);
+    if (wanted.back().device != device) status.setCode(kOtherDevice, kComponent);
   }
   const tCounts before = count();
   for (const tWanted& one : wanted) {
@@ -108,9 +117,10 @@ tTaskChannel* tTaskChannels::createChannel(const tCIWString& name, const tCIWStr
                                            i32 channelType, bool isHidden, tStatus2& status) {
   if (taskObject.hasChannel(name, status)) status.setCode(kNameGivenTwice, kComponent);
   const tGUID device = configuration.getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(deviceName, status);
-  if (status.isFatal()) return nullptr;
-  auto channel = std::make_unique<tTaskChannel>();
+  std::unique_ptr<tTaskChannel> channel(newObject<tTaskChannel>(status));
+  if (!channel) return nullptr;
   channel->name = name;
+  channel->name.checkAllocation(status);
   channel->type = channelType;
   channel->isHidden = isHidden;
   iChannelExpert* libraryExpert = nullptr;
@@ -118,20 +128,24 @@ tTaskChannel* tTaskChannels::createChannel(const tCIWString& name, const tCIWStr
   if (!isPlain) libraryExpert = createExperts(*channel, device, deviceName, physicalNames, status);
   if (status.isFatal()) return nullptr;
 
-  channel->expert = std::make_unique<tHostChannelExpert>(channelType, libraryExpert, tHostAttributes(taskNumber, &taskObject));
-  if (libraryExpert) {
+  channel->expert.reset(newObject<tHostChannelExpert>(status, channelType, libraryExpert, tHostAttributes(taskNumber, &taskObject)));
+  if (channel->expert) channel->expert->getOwnAttributes().checkAllocation(status);
+  if (!status.isFatal() && libraryExpert) {
     libraryExpert->setChildChannelExpert(*channel->expert, status);
-  } else {
+  } else if (!status.isFatal()) {
     tVector<tCIWString> fullNames;
     for (const tCIWString& one : physicalNames) fullNames.push_back(deviceName + u"/" + one);
     channel->expert->setPhysicalChannels(channelType, fullNames, status);
     channel->chain = {tPhysicalChannelConfiguration(device, physicalNames, deviceName)};
-    channel->plainOffset = plainDevice.addChannel(channelType, *channel->expert);
+    checkChain(channel->chain, status);
+    channel->plainOffset = plainDevice.addChannel(channelType, *channel->expert, status);
   }
   ++revision;
-  if (!isHidden) taskObject.setChannelExpert(name, channel->expert.get());
-  channels.push_back(std::move(channel));
-  return channels.back().get();
+  if (!isHidden && !status.isFatal()) taskObject.setChannelExpert(name, channel->expert.get(), &status);
+  if (tryAllocating(status, [&] { channels.push_back(std::move(channel)); })) return channels.back().get();
+  tStatus2 own;  // the error that led here counts
+  disable(*channel, own);
+  return nullptr;
 }
 
 iChannelExpert* tTaskChannels::createHiddenChannel(const nKVVIQ200::tLocalChannelSpecification& wanted, tStatus2& status) {
@@ -150,6 +164,7 @@ iChannelExpert* tTaskChannels::createExperts(tTaskChannel& channel, const tGUID&
     configuration.getDeviceConfiguration().getComponentList(device, name, components, status);
     for (tPhysicalChannelRecord& one : components) {
       one.channelNames.insert(one.channelNames.begin(), place.channelNames.begin(), place.channelNames.end());
+      one.channelNames.checkAllocation(status);
       place = std::move(one);
     }
   }
@@ -163,6 +178,7 @@ iChannelExpert* tTaskChannels::createExperts(tTaskChannel& channel, const tGUID&
     channel.chain.insert(channel.chain.begin(),
                          tPhysicalChannelConfiguration(record.device, record.channelNames, record.device == device ? deviceName : u""));
   }
+  checkChain(channel.chain, status);
   iChannelExpert* expert = nullptr;
   if (!status.isFatal() && channel.lowestDevice)
     expert = channel.lowestDevice->createChannel(channel.name, nKVVIQ200::tPhysicalChannelConfigurationItr(channel.chain), status);
@@ -177,21 +193,26 @@ iDeviceExpert* tTaskChannels::needDeviceExpert(const tPhysicalChannelRecord& rec
   IkojObjectEZPtr object;
   if (const IkojStorageEZPtr storage = configuration.getStorage(status))
     mergeStatus(status, statusFromResult(storage->openObject(record.device, object)));
-  auto* expert = nKVVUX100::newInstanceAs<iDeviceExpert>(record.expertClassName, status);
+  tTaskDevice device{record.device, record.expertClassName, nullptr, parent};
+  device.className.checkAllocation(status);
+  tryAllocating(status, [&] { devices.reserve(devices.size() + 1); });  // once linked to its parent, an expert must stay
+  auto* expert = device.expert = nKVVUX100::newInstanceAs<iDeviceExpert>(record.expertClassName, status);
   if (!expert) return nullptr;
   expert->initialize(&taskObject, object, status);
+  if (parent) {
+    expert->setParentExpert(parent, status);
+    parent->addChildExpert(expert, status);
+  } else if (!status.isFatal()) {
+    outermostDevices.push_back(record.device);
+    outermostDevices.checkAllocation(status);
+    outermostDevices.clearAllocationFailed();
+  }
   if (status.isFatal()) {
     tLocalStatus own(status);
     nKVVUX100::deleteObject(expert, own);
     return nullptr;
   }
-  if (parent) {
-    expert->setParentExpert(parent, status);
-    parent->addChildExpert(expert, status);
-  } else {
-    outermostDevices.push_back(record.device);
-  }
-  devices.push_back({record.device, record.expertClassName, expert, parent});
+  devices.push_back(std::move(device));
   return expert;
 }
 
@@ -201,11 +222,15 @@ void tTaskChannels::removeChannel(const tCIWString& name, tStatus2& status) {
   const std::unique_ptr<tTaskChannel> channel = std::move(*place);
   channels.erase(place);
   ++revision;
-  taskObject.setChannelExpert(channel->name, nullptr);
-  if (channel->lowestDevice)
-    channel->lowestDevice->disableChannel(channel->name, status);
-  else
-    plainDevice.removeChannel(*channel->expert);
+  disable(*channel, status);
+}
+
+void tTaskChannels::disable(const tTaskChannel& channel, tStatus2& status) {
+  taskObject.setChannelExpert(channel.name, nullptr);
+  if (channel.lowestDevice)
+    channel.lowestDevice->disableChannel(channel.name, status);
+  else if (channel.expert)
+    plainDevice.removeChannel(*channel.expert);
 }
 
 std::size_t tTaskChannels::findOutermost(std::size_t device) const {

@@ -74,6 +74,7 @@ class tTaskChannels : public nKVTOQ100::iChannelManager {
                                 tStatus2& status);
   iDeviceExpert* needDeviceExpert(const nKVZODCF100::tPhysicalChannelRecord& record, iDeviceExpert* parent, tStatus2& status);
   void removeChannel(const tCIWString& name, tStatus2& status);
+  void disable(const tTaskChannel& channel, tStatus2& status);
   std::size_t findOutermost(std::size_t device) const;
   void deleteTreesFrom(std::size_t first);
 

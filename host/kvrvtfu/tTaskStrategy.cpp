@@ -7,7 +7,7 @@ namespace {
 class tOwnedOperations : public nKVTOQ100::tControlOperationList {
  public:
   void add(nKVTOQ100::iControlOperation* const& operation, tStatus2& status) override {
-    if (!status.isFatal()) operations.emplace_back(operation);
+    tryAllocating(status, [&] { operations.emplace_back(operation); });
   }
   tTaskStrategy::tOperations operations;
 };

@@ -28,7 +28,8 @@ void noteTaskEnd() {
 }
 void noteTaskCall(u32 taskNumber, const tNString& call) {
   const std::lock_guard guard(getCalls().lock);
-  getCalls().calls.push_back(formatText("%u ", taskNumber) + call);
+  constexpr std::size_t kMostCalls = 10000;  // a program that never takes them must not grow
+  if (getCalls().calls.size() < kMostCalls) getCalls().calls.push_back(formatText("%u ", taskNumber) + call);
 }
 }
 

@@ -16,6 +16,10 @@ std::unique_ptr<iPrimitiveSettings> copySettings(const iPrimitiveSettings& setti
   if (result) static_cast<void>(copy.release());
   return std::unique_ptr<iPrimitiveSettings>(result);
 }
+template <class T>
+void reserveRoom(std::vector<T>& list, std::size_t count) {
+  if (list.capacity() < count) list.reserve(2 * count);
+}
 auto findByID(const std::vector<std::unique_ptr<tTaskSettings>>& list, u32 runtimePrimitiveID) {
   return std::find_if(list.begin(), list.end(), [=](const auto& one) { return one->runtimePrimitiveID == runtimePrimitiveID; });
 }
@@ -56,7 +60,7 @@ void tTaskObject::applyChanges(tStatus2& status) {
 
 u32 tTaskObject::createRuntimePrimitiveID(tStatus2& status) {
   nKVWAJ110::iRuntime* owner = getRuntime(status);
-  tryAllocating(status, [this] { usedIDs.reserve(usedIDs.size() + 1); });
+  tryAllocating(status, [this] { reserveRoom(usedIDs, usedIDs.size() + 1); });
   const u32 id = status.isFatal() ? kAllOnes : owner->createRuntimePrimitiveID(status);
   if (status.isFatal()) return kAllOnes;
   usedIDs.push_back(id);
@@ -75,8 +79,8 @@ void tTaskObject::dropTaskSettings(u32 runtimePrimitiveID, tStatus2& status) {
   const auto place = findByID(taskSettings, runtimePrimitiveID);
   if (status.isFatal() || place == taskSettings.end()) return;
   const std::size_t index = place - taskSettings.begin();
-  if ((*place)->isInRuntime) tryAllocating(status, [&] { removedSettings.push_back(std::move(taskSettings[index])); });
-  if (!status.isFatal()) taskSettings.erase(place);
+  if ((*place)->isInRuntime) removedSettings.push_back(std::move(taskSettings[index]));
+  taskSettings.erase(place);
 }
 
 void tTaskObject::addPrimitiveSettings(const iPrimitiveSettings& settings, const tNString& supervisorClassName, const tEnvironmentID& environment,
@@ -88,8 +92,13 @@ void tTaskObject::addPrimitiveSettings(const iPrimitiveSettings& settings, const
   added->supervisorClassName.checkAllocation(status);
   added->environment = environment;
   added->settings = copySettings(settings, status);
+  added->environment.hostname.checkAllocation(status);
+  tryAllocating(status, [&] {  // room for both, so that taking settings back never needs memory
+    reserveRoom(taskSettings, taskSettings.size() + 1);
+    reserveRoom(removedSettings, removedSettings.size() + taskSettings.size() + 1);
+  });
   dropTaskSettings(added->runtimePrimitiveID, status);
-  tryAllocating(status, [&] { taskSettings.push_back(std::move(added)); });
+  if (!status.isFatal()) taskSettings.push_back(std::move(added));
 }
 
 void tTaskObject::removePrimitiveSettings(u32 runtimePrimitiveID, const tEnvironmentID&, tStatus2& status) {
@@ -124,13 +133,14 @@ tTaskObject::tChannel* tTaskObject::findChannel(const tCIWString& wanted) {
   return place == channels.end() ? nullptr : &*place;
 }
 
-void tTaskObject::setChannelExpert(const tCIWString& channel, iChannelExpert* expert) {
+void tTaskObject::setChannelExpert(const tCIWString& channel, iChannelExpert* expert, tStatus2* status) {
+  tStatus2 untold;
   if (!expert)
     std::erase_if(channels, [&](const tChannel& one) { return one.name == channel; });
   else if (tChannel* known = findChannel(channel))
     known->expert = expert;
   else
-    channels.push_back({channel, {}, expert, false});
+    addChannel({channel, {}, expert, false}, status ? *status : untold);
 }
 
 tVector<tCIWString> tTaskObject::getChannelUsers(const tCIWString& channel) const {
@@ -152,14 +162,25 @@ void tTaskObject::addHiddenChannel(const nKVVIQ200::tLocalChannelSpecification& 
     nKVVIQ200::iAttribute* scanCount = expert ? expert->queryChannelAttributePtr(nKVRVTA100::kCountsInScan, status) : nullptr;
     if (scanCount)
       if (auto* typed = nKVVIQ200::castToAttribute<u32>(scanCount, status)) typed->setAllValues(0, status);
-    tryAllocating(status, [&] { channels.push_back({specification.name, {}, expert, true}); });
+    if (!status.isFatal()) addChannel({specification.name, {user}, expert, true}, status);
+    tStatus2 own;  // the error that led here counts
+    if (status.isFatal() && expert && channelDisabler) channelDisabler(specification.name, own);
   }
   addChannelUser(specification.name, user, status);
 }
 
+void tTaskObject::addChannel(tChannel channel, tStatus2& status) {
+  checkAllocations(status, channel.name, channel.users);
+  tryAllocating(status, [&] { channels.push_back(std::move(channel)); });
+}
+
 void tTaskObject::addChannelUser(const tCIWString& channel, const tCIWString& user, tStatus2& status) {
   tChannel* known = status.isFatal() ? nullptr : findChannel(channel);
-  if (known && std::find(known->users.begin(), known->users.end(), user) == known->users.end()) known->users.push_back(user);
+  if (!known || std::ranges::count(known->users, user) > 0) return;
+  tVector<tCIWString> users = known->users;
+  users.push_back(user);
+  users.checkAllocation(status);
+  if (!status.isFatal()) known->users = std::move(users);
 }
 
 void tTaskObject::releaseChannelUser(const tCIWString& channel, const tCIWString& user, tStatus2& status) {
@@ -169,8 +190,8 @@ void tTaskObject::releaseChannelUser(const tCIWString& channel, const tCIWString
   if (place == known->users.end()) return;
   known->users.erase(place);
   if (!known->isHidden || !known->users.empty()) return;
-  const tCIWString forgotten = known->name;  // the caller's text may be the expert's own
-  std::erase_if(channels, [&](const tChannel& one) { return one.name == forgotten; });
+  const tCIWString forgotten = std::move(known->name);  // the caller's text may be the expert's own
+  channels.erase(channels.begin() + (known - channels.data()));
   if (channelDisabler) channelDisabler(forgotten, status);
 }
 }

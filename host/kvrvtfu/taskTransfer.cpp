@@ -19,7 +19,7 @@ constexpr i32 kNotInTask = -200486;
 
 class tOffsetScaler : public iScaler {  // finds a device's frames in those of the task
  public:
-  tOffsetScaler(iScaler* owned, u32 offset) : inner(owned), offset(offset) {}
+  tOffsetScaler(std::unique_ptr<iScaler> inner, u32 offset) : inner(std::move(inner)), offset(offset) {}
   void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format,
              tStatus2& status) override {
     inner->scale(values, valueStride, static_cast<u8*>(frames) + offset, frameSize, zero, sampleCount, format, status);
@@ -49,6 +49,13 @@ class tRun {  // a transfer of a task that isn't running starts it, and ends it 
   bool isOwn;
 };
 
+template <class T>
+void resize(tVector<T>& kept, std::size_t size, tStatus2& status) {  // a failure doesn't stick to the next try
+  kept.resize(size);
+  kept.checkAllocation(status);
+  kept.clearAllocationFailed();
+}
+
 void copyFrames(const u8* from, u32 fromSize, u8* to, u32 toSize, u32 byteCount, u64 frameCount) {
   for (; frameCount > 0; --frameCount, from += fromSize, to += toSize) std::memcpy(to, from, byteCount);
 }
@@ -60,10 +67,7 @@ void tTaskTransfer::open(tStatus2& status) {
   for (const tTaskDevice& device : task.getChannels().getDevices())
     if (!device.parent) openDevice(*device.expert, status);
   tPlainDevice& plain = task.getChannels().getPlainDevice();
-  if (plain.getFrameSize() > 0) {
-    streams.emplace_back().input = &plain;
-    streams.back().frameSize = plain.getFrameSize();
-  }
+  if (plain.getFrameSize() > 0) tryAllocating(status, [&] { streams.push_back({.input = &plain, .frameSize = plain.getFrameSize()}); });
   frameSize = 0;
   for (tTaskStream& stream : streams) stream.offset = std::exchange(frameSize, frameSize + stream.frameSize);
 }
@@ -85,7 +89,7 @@ void tTaskTransfer::openDevice(nKVVIQ200::iDeviceExpert& device, tStatus2& statu
     if (!stream.input && !stream.output) continue;  // a digital output has a second terminal, to read back
     stream.device = &device;
     stream.frameSize = terminal->getRawDataWidth();
-    streams.push_back(std::move(stream));
+    tryAllocating(status, [&] { streams.push_back(std::move(stream)); });
     return;
   }
 }
@@ -109,15 +113,17 @@ void tTaskTransfer::updateScaler(const tTaskChannel& channel, std::unique_ptr<iS
   }
   if (!expression) status.setCode(kStatusNullReference, "kvrvtfu");
   if (status.isFatal() || !changed) return;
-  iScaler* inner = expression->createScaler(nullptr, status);
-  scaler.reset(newObject<tOffsetScaler>(status, inner, stream->offset));
+  std::unique_ptr<iScaler> inner(expression->createScaler(nullptr, status));
+  scaler.reset(newObject<tOffsetScaler>(status, std::move(inner), stream->offset));
 }
 
 void tTaskTransfer::prepareScaling(iScalingStrategy& strategy, const tVector<tCIWString>& channelNames, tStatus2& status) {
   const auto& channels = task.getChannels().getAll();
-  scalers.resize(channels.size());
-  scalerList.resize(channels.size());
+  if (scalers.size() != channels.size()) tryAllocating(status, [&] { scalers.resize(channels.size()); });
+  resize(scalerList, channels.size(), status);
+  if (status.isFatal()) return;
   channelIDs.clear();
+  channelIDs.clearAllocationFailed();
   const auto addChannel = [&](std::size_t id) {
     updateScaler(*channels[id], scalers[id], status);
     scalerList[id] = scalers[id].get();
@@ -133,14 +139,16 @@ void tTaskTransfer::prepareScaling(iScalingStrategy& strategy, const tVector<tCI
     else
       addChannel(place - channels.begin());
   }
+  channelIDs.checkAllocation(status);
   strategy.setChannelIDVtr(&channelIDs);
   strategy.setScalerVtr(&scalerList);
 }
 
-tTaskReader::tTaskReader(iTransferTask& task, u32 taskNumber) : tTaskTransfer(task, false), attributes(taskNumber, nullptr) {
+tTaskReader::tTaskReader(iTransferTask& task, u32 taskNumber, tStatus2& status) : tTaskTransfer(task, false), attributes(taskNumber, nullptr) {
   attributes.add(kReadTimeout, kChannelsToRead);
-  tStatus2 own;  // a plain number needs no memory
-  attributes.get(kReadTimeout).setAllValues(10.0, own);
+  attributes.checkAllocation(status);
+  constexpr f64 kDefaultTimeout = 10.0;  // seconds
+  if (!status.isFatal()) attributes.get(kReadTimeout).setAllValues(kDefaultTimeout, status);
 }
 
 void tTaskReader::open(tStatus2& status) {
@@ -186,8 +194,7 @@ u64 tTaskReader::readAhead(u64 frameCount, tStatus2& status) {
       u8* start = stream.buffer.data();
       std::copy_n(start + stream.firstFrame * stream.frameSize, stream.frameCount * stream.frameSize, start);
       stream.firstFrame = 0;
-      if (stream.buffer.size() < frameCount * stream.frameSize) stream.buffer.resize(frameCount * stream.frameSize);
-      stream.buffer.checkAllocation(status);
+      if (stream.buffer.size() < frameCount * stream.frameSize) resize(stream.buffer, frameCount * stream.frameSize, status);
       if (status.isFatal()) return 0;
       stream.frameCount += stream.input->read(stream.buffer.data() + stream.frameCount * stream.frameSize, stream.frameSize,
                                               frameCount - stream.frameCount, timeout, status);
@@ -199,8 +206,7 @@ u64 tTaskReader::readAhead(u64 frameCount, tStatus2& status) {
 
 void* tTaskReader::joinFrames(u64 frameCount, tStatus2& status) {
   if (streams.size() == 1) return streams[0].buffer.data() + streams[0].firstFrame * frameSize;
-  joined.resize(frameCount * frameSize);
-  joined.checkAllocation(status);
+  resize(joined, frameCount * frameSize, status);
   if (status.isFatal()) return nullptr;
   for (const tTaskStream& stream : streams)
     copyFrames(stream.buffer.data() + stream.firstFrame * stream.frameSize, stream.frameSize, joined.data() + stream.offset, frameSize,
@@ -260,6 +266,6 @@ void tTaskWriter::writeFrames(const tTaskStream& stream, const tVector<u8>& fram
   if (stream.output)
     stream.output->write(static_cast<u32>(frameCount), 0, codes, 0, status);
   else
-    task.getChannels().getPlainDevice().write(codes.data(), frameCount);
+    task.getChannels().getPlainDevice().write(codes.data(), frameCount, status);
 }
 }

@@ -52,7 +52,7 @@ class tTaskTransfer {
 
 class tTaskReader : public tReader, private tTaskTransfer {
  public:
-  tTaskReader(iTransferTask& task, u32 taskNumber);
+  tTaskReader(iTransferTask& task, u32 taskNumber, tStatus2& status);
   void open(tStatus2& status);
   void read(i32 mode, u64 samplesPerChannel, nKVQYRL100::iScalingStrategy& strategy, u64* samplesRead, void* null, tStatus2& status) override;
   iAttribute* getAttributePtr(u32 id, tStatus2&) override { return attributes.find(id); }

@@ -11,12 +11,13 @@ constexpr const char* kComponent = "kvzodcfu";
 
 tCIWString trim(const tCIWString& text) {
   const std::size_t start = text.find_first_not_of(u" \t");
-  return start == tCIWString::npos ? tCIWString() : tCIWString(text.substr(start, text.find_last_not_of(u" \t") + 1 - start));
+  return text.substr(start, text.find_last_not_of(u" \t") + 1 - start);  // all blank: from behind the end
 }
 
 struct tNumberedName {  // "Dev1/ai12": "Dev1/ai" and 12
   tNumberedName(const tCIWString& name, tStatus2& status) : prefix(name.substr(0, name.find_last_not_of(u"0123456789") + 1)) {
     const tNString digits = toNarrow(name.view().substr(prefix.size()));
+    checkAllocations(status, prefix, digits);
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
     if (error != std::errc()) status.setCode(kWrongRange, kComponent);
   }
@@ -48,6 +49,7 @@ void expandChannelNames(const tWString& text, bool haveDevices, tVector<tCIWStri
     const tCIWString part = text.substr(start, end - start);
     const std::size_t colon = std::min(part.find(u':'), part.size());
     tCIWString first = trim(part.substr(0, colon));
+    checkAllocations(status, text, part, first, device);
     if (first.empty()) continue;
     if (!haveDevices || first.find(u'/') == tCIWString::npos)
       first = device + first;

@@ -34,7 +34,8 @@ class tTaskObject : public nKVVIQ200::iTaskFacade {  // the task object of every
   nKVWAJ110::iRuntime* getRuntime(nKVJOXT100::tStatus2& status);  // made when it is first needed, destroyed with the task object
   void applyChanges(nKVJOXT100::tStatus2& status);                // gives the runtime what was added, updated and removed since the last time
   void setReserved(bool value) { isReserved = value; }            // attributes locked, control operations possible
-  void setChannelExpert(const tCIWString& name, nKVVIQ200::iChannelExpert* expert);  // not owned; null: the task has no such channel any more
+  // The expert is not owned; null: the task has no such channel any more.
+  void setChannelExpert(const tCIWString& name, nKVVIQ200::iChannelExpert* expert, nKVJOXT100::tStatus2* status = nullptr);
   tVector<tCIWString> getChannelUsers(const tCIWString& name) const;
   tWString name;
   // Answers control operations in place of the runtime, reserved or not.
@@ -76,6 +77,7 @@ class tTaskObject : public nKVVIQ200::iTaskFacade {  // the task object of every
     bool isHidden = false;  // goes with its last user
   };
   tChannel* findChannel(const tCIWString& name);
+  void addChannel(tChannel channel, nKVJOXT100::tStatus2& status);
   void dropTaskSettings(u32 runtimePrimitiveID, nKVJOXT100::tStatus2& status);
 
   tWString hostName;
