@@ -1,0 +1,35 @@
+#include "tChassisTimingContext.h"
+
+namespace nKVOVX100 {
+tCIWString tChassisTimingContext::expand(const tCIWString& terminal, tStatus2& status) const {
+  tCIWString name;
+  terminal.checkAllocation(status);
+  if (!status.isFatal()) terminals->expandTerminalName(terminal, chassis->device, name, status);
+  return name;
+}
+
+bool tChassisTimingContext::isSame(const tCIWString& first, const tCIWString& second, tStatus2& status) const {
+  checkAllocations(status, first, second);
+  if (status.isFatal()) return false;
+  return first.empty() || second.empty() ? first == second : terminals->isSameTerminal(first, second, chassis->device, status);
+}
+
+tCIWString tChassisTimingContext::getEngineTerminal(const char* signal, tStatus2& status) const {
+  const auto* engine = needAttribute(*attributes, kTimingEngineInUse, status);
+  tCIWString name = engine ? engineTerminal(engine->getRequestedValue(), signal, status) : tCIWString();
+  name.checkAllocation(status);
+  return name;
+}
+
+void tChassisTimingContext::compileRoute(tRouteSet& routes, u32 number, tRouteEnds ends, tStatus2& status) const {
+  if (status.isFatal()) return;
+  ends.spansSegments = spansSegments;
+  routes.setSegment(segment);
+  routes.compile(number, ends, status);
+}
+
+void addRouteOperations(const tRouteSet& routes, u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  if (code == nKVWAJ100::kControlCommit) routes.addCommitControlOperations(adder, status);
+  if (code == nKVWAJ100::kControlUncommit) routes.addUncommitControlOperations(adder, status);
+}
+}
