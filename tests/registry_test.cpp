@@ -66,7 +66,7 @@ constexpr tClassGroup kGroups[] = {
     {"nKVOVR100::", kConcrete, true, R"(
       tTimestampCorrelationSupervisor tUserModeTimeTriggerCoordinatorSupervisor tUserModeTimeSyncPulseCoordinatorSupervisor
       tBRXChassisSyncMonitorSupervisor)"},
-    {"nKVOVR100::", kConcrete, false, "tBRXChassisWatchdogTaskCreationSupervisor"},
+    {"nKVOVR100::", kConcrete, true, "tBRXChassisWatchdogTaskCreationSupervisor"},
 
     // What experts share
     {"nKVOVX100::", kConcrete, true, "tPhysicalChannelSupplier tZEBPhysicalChannelSupplier tTimingExpert nOVP4420CJTempSensor::tSensorChannelARI"},
@@ -101,7 +101,7 @@ constexpr tClassGroup kGroups[] = {
       tTessikChassisDOPrimingSubExpert tTessikChassisProgIOChangeDetectionStreamSettingsBuilder tCDIOChannelExpert tQRT5CDIODeviceExpert
       tQRT5CDIOInputStreamSettingsBuilder tQRT5CDIOInputTimingExpert tQRT5CDIOOutputStreamSettingsBuilder tQRT5CDIOOutputTimingExpert
       tQRT5ProgIOChangeDetectionStreamSettingsBuilder)"},
-    {"nKVOVX100::", kConcrete, false, "tBRXChassisWatchdogTimerDeviceExpert tWatchdogTaskInteractionSubExpert"}};
+    {"nKVOVX100::", kConcrete, true, "tBRXChassisWatchdogTimerDeviceExpert tWatchdogTaskInteractionSubExpert"}};
 
 std::set<std::string> listRegistered() {  // without the host's
   constexpr const char* kScopes[] = {"nKVOV", "nKVWEZPR", "nOrvel_", "nOvq_"};

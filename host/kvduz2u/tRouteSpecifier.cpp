@@ -184,6 +184,7 @@ void tRouteSpecifier::compile(tStatus2& status) {
   settings.route.destinations.checkAllocation(status);
   if (settings.route.destinations.empty()) status.setCode(kStatusMissing, kComponent);
   nameAttribute(route.destinationAttribute, status);
+  if (status == kStatusUnexpected) nameAttribute(route.sourceAttribute, status);  // equal ends: whichever the user has named
   settings.checkAllocation(status);
 
   if (isAdded)

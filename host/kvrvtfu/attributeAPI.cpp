@@ -1,5 +1,6 @@
 // The task API's calls that reach attributes.
 #include "kvqyai/attributes.h"
+#include "kvqyai/utilities.h"
 #include "tHostTask.h"
 
 namespace nKVQYAI100 {
@@ -29,6 +30,21 @@ void forEachDeviceValue(tTask* task, tAttributeKey<K> key, tStatus2& status, con
     if (auto* typed = nKVVIQ200::castToAttribute<typename tAttributeKey<K>::tValue>(attribute, status)) step(typed->getValue(status));
 }
 
+// A watchdog task has no channels: its expert answers for the physical channels that the user names.
+void listOfWatchdog(iDeviceExpert& watchdog, u32 id, const tVector<tCIWString>& channels, tVector<iAttribute*>& attributes, tStatus2& status) {
+  auto* accessor = queryExpert<nKVVIQ200::iDeviceExpertMultiAttributeAccessor>(watchdog, status);
+  channels.checkAllocation(status);
+  if (accessor && channels.empty()) accessor->getAllChannelAttributePtrs(id, attributes, status);
+  for (const tCIWString& text : channels) {
+    tVector<tCIWString> names;
+    parseColonSyntaxStringToVectorW(text, names, status);
+    names.checkAllocation(status);
+    for (const tCIWString& name : names)
+      if (accessor) accessor->getChannelAttributePtrs(id, name, attributes, status);
+  }
+  if (attributes.empty()) refuseAttribute(id, status);
+}
+
 void listOfDevices(tTask* task, decltype(&tTaskAttributes::queryDevices) query, u32 id, const tVector<tCIWString>& channels,
                    tVector<iAttribute*>& attributes, tStatus2& status) {
   auto* own = objectCast<tHostTask>(task, status);
@@ -44,7 +60,9 @@ void getChannelAttributeList(tTask* task, u32 id, const tVector<tCIWString>& cha
   auto* own = objectCast<tHostTask>(task, status);
   if (!own) return;
   attributes.clear();
+  if (iDeviceExpert* watchdog = own->getChannels().getWatchdog()) return listOfWatchdog(*watchdog, id, channels, attributes, status);
   tVector<tCIWString> names = channels;
+  names.checkAllocation(status);
   if (names.empty()) own->getChannels().getChannelNames(names, status);
   for (const tCIWString& name : names)
     if (const tTaskChannel* channel = own->getChannels().find(name, status)) channel->queryAttributes(id, attributes, status);

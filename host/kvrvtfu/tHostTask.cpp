@@ -75,6 +75,7 @@ void tHostTask::openTransfers(tStatus2& status) {
 
 tObject* tHostTask::queryInterface(const tClass& wanted, tStatus2& status) {
   if (status.isFatal()) return nullptr;
+  if (wanted == classOf<nKVVIQ200::iWatchdogExpert>() && channels.getWatchdog()) return channels.getWatchdog()->queryExpertInterface(wanted, status);
   if (wanted == classOf<nKVTOQ100::iChannelManager>()) return &channels;
   if (wanted == classOf<iTaskDoneAccessor>() || wanted == classOf<iRemoteTargetAccessor>()) return this;
   return nullptr;

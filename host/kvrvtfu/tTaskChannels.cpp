@@ -105,6 +105,16 @@ void tTaskChannels::create(const tWString& physicalChannels, i32 usageType, i32 
   if (status.isFatal()) takeBack(before);
 }
 
+void tTaskChannels::createWatchdog(const tCIWString& deviceName, tStatus2& status) {
+  deviceName.checkAllocation(status);
+  const tPhysicalChannelRecord record{.device = configuration.getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(deviceName, status),
+                                      .channelNames = {},
+                                      .expertClassName = "nKVOVX100::tBRXChassisWatchdogTimerDeviceExpert"};
+  record.expertClassName.checkAllocation(status);
+  watchdog = needDeviceExpert(record, nullptr, status);
+  ++revision;
+}
+
 void tTaskChannels::takeBack(const tCounts& before) {
   while (channels.size() > before.channels) {
     tStatus2 own;  // the error that led here counts

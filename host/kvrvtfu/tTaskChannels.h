@@ -44,6 +44,8 @@ class tTaskChannels : public nKVTOQ100::iChannelManager {
 
   // All of them or none: a call that fails also drops the trees of device experts that it made.
   void create(const tWString& physicalChannels, i32 usageType, i32 channelType, bool isGrouped, tVector<tCIWString>& createdNames, tStatus2& status);
+  void createWatchdog(const tCIWString& deviceName, tStatus2& status);  // of a new task, in place of channels
+  iDeviceExpert* getWatchdog() const { return watchdog; }               // null: another kind of task
 
   const std::vector<std::unique_ptr<tTaskChannel>>& getAll() const { return channels; }
   const tTaskChannel* find(const tCIWString& name, tStatus2& status) const;  // none: -200486
@@ -83,6 +85,7 @@ class tTaskChannels : public nKVTOQ100::iChannelManager {
   tOpenConfiguration configuration;
   std::vector<tTaskDevice> devices;
   tVector<tGUID> outermostDevices;
+  iDeviceExpert* watchdog = nullptr;  // among the devices
   std::vector<std::unique_ptr<tTaskChannel>> channels;
   tPlainDevice plainDevice;
   u32 revision = 0;

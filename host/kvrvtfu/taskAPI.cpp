@@ -1,5 +1,6 @@
 // The task API's calls that make and end tasks and channels, and what tests may see of a task.
 #include "kvqyai/hostTest.h"
+#include "kvqyai/watchdog.h"
 #include "tHostTask.h"
 
 namespace nKVQYAI100 {
@@ -14,6 +15,11 @@ void MAPICreateTask(tTask*& task, const tWString& name, const tWString&, const t
     delete created;
   else
     task = created;
+}
+void MAPICreateWatchdogTask(tTask*& task, const tWString& name, const tCIWString& device, const tWString& targetURL, tStatus2& status) {
+  std::unique_ptr<tHostTask> created(newObject<tHostTask>(status, name, targetURL, status));
+  if (created) created->getChannels().createWatchdog(device, status);
+  if (!status.isFatal()) task = created.release();
 }
 void MAPICreateChannel(tTask* task, const tWString&, const tWString& physicalChannels, i32 usageType, i32 channelType, i32 lineGrouping,
                        const tWString&, tVector<tCIWString>& createdNames, tStatus2& status) {

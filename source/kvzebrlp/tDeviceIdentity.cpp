@@ -12,6 +12,7 @@ tDeviceIdentity identifyDevice(const tGUID& device, const tWString& hostName, tS
   const tStorageReader storage(hostName, status);
   tDeviceIdentity identity{.device = device};
   identity.name = storage->getName(device, status);
+  identity.name.checkAllocation(status);
   identity.isSimulated = storage->isSimulated(device, status);
   identity.product = identity.carrier = readProduct(device, storage, status);
   if (status.isFatal() || identity.product->chassis) return identity;

@@ -7,6 +7,7 @@ void tDeferredRoutingSettings::addRouteSpecifier(const std::shared_ptr<tRouteSpe
   if (status.isFatal() || std::count(routeSpecifiers.begin(), routeSpecifiers.end(), route)) return;
   routeSpecifiers.push_back(route);
   routeSpecifiers.checkAllocation(status);
+  routeSpecifiers.clearAllocationFailed();  // the list is as it was, and good for another try
 }
 
 void tDeferredRoutingSettings::removeRouteSpecifier(const std::shared_ptr<tRouteSpecifierProxy>& route, tStatus2& status) {

@@ -26,7 +26,7 @@ void tRouteSpecifierProxy::set(tTrackedValue<T>& value, std::type_identity_t<A> 
   if (status.isFatal()) return;
   if (isRealized()) return (route.get()->*apply)(newValue, status);
   value.assign(static_cast<T>(newValue));
-  checkStatus(status);
+  if (hasFailedToGrow(value)) mergeStatus(status, kStatusNoMemory);  // not of the others: the next try may be about to set them anew
 }
 
 void tRouteSpecifierProxy::setDefaultDevice(const tGUID& device, tStatus2& status) {
@@ -40,7 +40,7 @@ void tRouteSpecifierProxy::setDestinations(const tVector<tCIWString>& terminals,
   if (isRealized()) return route->setDestinations(terminals, status);
   destinations = {};
   for (const tCIWString& terminal : terminals) destinations.push_back({terminal, terminal, 1});
-  checkStatus(status);
+  destinations.checkAllocation(status);
 }
 
 void tRouteSpecifierProxy::setSignalModifiers(u32 modifiers, tStatus2& status) {
@@ -73,6 +73,7 @@ void tRouteSpecifierProxy::release(tStatus2& status) {
   collect(false, status);
 }
 void tRouteSpecifierProxy::collect(bool isCompiled, tStatus2& status) {
+  if (isCompiled) checkStatus(status);
   if (status.isFatal()) return;
   isPending = isCompiled;
   isReleased = !isCompiled;

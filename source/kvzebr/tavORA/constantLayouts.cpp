@@ -51,7 +51,11 @@ class tConstantFinder {
   auto get(tAttributeKey<K> key) {
     return context.getValue(key, status);
   }
-  u32 getChannel() { return tTVRContentMap::parseChannelNumber(product, get(kPhysicalChannel), status); }
+  u32 getChannel() {
+    const tCIWString name = get(kPhysicalChannel);
+    name.checkAllocation(status);
+    return tTVRContentMap::parseChannelNumber(product, name, status);
+  }
   template <std::size_t n>
   i32 findRange(const tRangeRow (&rows)[n]);
   tPlace refuse(i32 code) {

@@ -70,7 +70,9 @@ tCIWString tTerminalNameBuilder::getOwnName(const tCIWString& terminal, tStatus2
   tGUID owner;
   tNString localName;
   if (!terminal.empty()) terminals.resolveTerminal(terminal, defaultDevice, owner, localName, status);
-  return !status.isFatal() && owner == chassis ? toWide(localName) : tWString();
+  tCIWString name = !status.isFatal() && owner == chassis ? toWide(localName) : tWString();
+  name.checkAllocation(status);
+  return name;
 }
 
 void tTerminalNameBuilder::addSegmentPrefix(tCIWString& terminal, u32 segment, tStatus2& status) const {
