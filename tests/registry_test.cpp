@@ -75,8 +75,8 @@ constexpr tClassGroup kGroups[] = {
       iSyncStrategyTaskInfoProvider iTimingExpertWithQueryInterface tChannelExpertScaler tScalingChannelExpert)"},
 
     // Experts by what they are for: synchronization, analog input and its accessories, analog output, counters, digital lines, watchdogs
-    {"nKVOVX100::", kAbstract, false, "tBRX_DSABaseSyncStrategy tBRXBaseSyncStrategy tBRXMixedBaseSyncStrategy"},
-    {"nKVOVX100::", kConcrete, false, R"(
+    {"nKVOVX100::", kAbstract, true, "tBRX_DSABaseSyncStrategy tBRXBaseSyncStrategy tBRXMixedBaseSyncStrategy"},
+    {"nKVOVX100::", kConcrete, true, R"(
       tBRX_AI_DSASyncStrategy tBRX_AIMixedSyncStrategy tBRX_AISyncStrategy tBRX_AO_DSASyncStrategy tBRX_AOMixedSyncStrategy tBRX_AOSyncStrategy
       tBRX_DISyncStrategy tBRX_DOSyncStrategy tBRXTimeSyncStrategy tBRXMixedTimeSyncStrategy tBRX_DSATimeSyncStrategy
       tBRXHybridTimeSyncStrategy tBRXMixedHybridTimeSyncStrategy tBRX_DSAHybridTimeSyncStrategy tBRXShadowedTimingAttributes)"},

@@ -14,7 +14,7 @@ tHostTask::tHostTask(const tWString& name, const tWString& target, tStatus2& sta
       taskObject(target),
       channels(number, taskObject, status),
       strategy(*this, channels),
-      attributes(channels),
+      attributes(channels, strategy),
       steps(taskObject, channels, strategy, [this](tStatus2& status) { openTransfers(status); }),
       reader(*this, number, status),
       writer(*this) {
@@ -78,7 +78,10 @@ tObject* tHostTask::queryInterface(const tClass& wanted, tStatus2& status) {
   if (wanted == classOf<nKVVIQ200::iWatchdogExpert>() && channels.getWatchdog()) return channels.getWatchdog()->queryExpertInterface(wanted, status);
   if (wanted == classOf<nKVTOQ100::iChannelManager>()) return &channels;
   if (wanted == classOf<iTaskDoneAccessor>() || wanted == classOf<iRemoteTargetAccessor>()) return this;
-  return nullptr;
+  if (wanted == classOf<nKVVIQ200::iAttributeOwner>()) return &taskObject;
+  if (wanted != classOf<nKVVIQ200::iWaitForValidTimestamp>()) return nullptr;
+  if (strategy.get()) return strategy.get()->queryExpertInterface(wanted, status);
+  return channels.getOutermostDevices().size() == 1 ? channels.getDevices().front().expert->queryExpertInterface(wanted, status) : nullptr;
 }
 
 void tHostTask::waitUntilDone(f64 timeout, tStatus2& status) {

@@ -19,6 +19,7 @@ class tHostTask : public tTask,
   nHostTest::tTaskObject& getTaskObject() { return taskObject; }
   tTaskChannels& getChannels() override { return channels; }
   const tTaskAttributes& getAttributes() const override { return attributes; }
+  const tTaskStrategy& getStrategy() const { return strategy; }
   tTaskSteps& getSteps() { return steps; }
   iSyncObject* getMutex() const { return mutex; }
 

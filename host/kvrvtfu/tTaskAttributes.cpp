@@ -21,8 +21,14 @@ void tTaskAttributes::queryTiming(u32 id, const tVector<tCIWString>& channelName
   const auto addOf = [&](nKVVIQ200::iTimingExpert* timing) {
     if (iAttribute* attribute = timing ? timing->queryTimingAttributePtr(id, status) : nullptr) attributes.push_back(attribute);
   };
-  for (const tTaskDevice& device : channels.getDevices())
-    if (!device.parent && isPicked(device.expert, channelNames, status)) addOf(queryExpert<nKVVIQ200::iTimingExpert>(*device.expert, status));
+  using nKVTOQ100::iMultiDeviceTimingExpert;
+  auto* whole =
+      strategy.get() && channelNames.empty() ? strategy.get()->queryInterface(nKVVUX100::classOf<iMultiDeviceTimingExpert>(), status) : nullptr;
+  if (auto* timing = nKVVUX100::objectCast<iMultiDeviceTimingExpert>(whole))
+    timing->queryTimingAttributePtr(id, attributes, status);
+  else
+    for (const tTaskDevice& device : channels.getDevices())
+      if (!device.parent && isPicked(device.expert, channelNames, status)) addOf(queryExpert<nKVVIQ200::iTimingExpert>(*device.expert, status));
   tPlainDevice& plain = channels.getPlainDevice();
   if (plain.getFrameSize() > 0 && isPicked(nullptr, channelNames, status)) addOf(&plain);
   attributes.checkAllocation(status);

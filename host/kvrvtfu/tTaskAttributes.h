@@ -1,12 +1,13 @@
 #pragma once
-#include "tTaskChannels.h"
+#include "tTaskStrategy.h"
 
 namespace nKVQYAI100 {
 // Finds the device and timing attributes of a task at its outermost device experts. Channel names pick the devices; none means all,
-// also those without channels. Lists are appended to, in the order of the devices.
+// also those without channels. Lists are appended to, in the order of the devices. Once a strategy stands, it answers for the timing
+// of the task as a whole.
 class tTaskAttributes {
  public:
-  explicit tTaskAttributes(tTaskChannels& channels) : channels(channels) {}
+  tTaskAttributes(tTaskChannels& channels, const tTaskStrategy& strategy) : channels(channels), strategy(strategy) {}
   void queryDevices(u32 id, const tVector<tCIWString>& channelNames, tVector<iAttribute*>& attributes, tStatus2& status) const;
   void queryTiming(u32 id, const tVector<tCIWString>& channelNames, tVector<iAttribute*>& attributes, tStatus2& status) const;
 
@@ -21,5 +22,6 @@ class tTaskAttributes {
  private:
   bool isPicked(const iDeviceExpert* outermost, const tVector<tCIWString>& channelNames, tStatus2& status) const;
   tTaskChannels& channels;
+  const tTaskStrategy& strategy;
 };
 }

@@ -18,26 +18,52 @@ tTaskStrategy::~tTaskStrategy() {
   nKVVUX100::deleteObject(strategy, own);
 }
 
-void tTaskStrategy::choose(tStatus2& status) {
-  if (status.isFatal() || deviceCount == channels.getOutermostDevices().size()) return;
-  nKVVUX100::deleteObject(std::exchange(strategy, nullptr), status);
-  deviceCount = 0;
-  std::vector<nKVVIQ200::tItemList<tNString>> names;
+// Those that all outermost devices support, in the order of the first.
+tVector<tNString> tTaskStrategy::listCandidates(tStatus2& status) const {
+  tVector<tNString> common;
+  bool isFirst = true;
   for (const tTaskDevice& device : channels.getDevices()) {
     if (device.parent) continue;
-    auto* supported = queryExpert<nKVVIQ200::iSupportedSyncStrategies>(*device.expert, status);
-    names.emplace_back();
-    if (supported) supported->getSupportedSyncStrategies(names.back(), status);
+    nKVVIQ200::tItemList<tNString> names;
+    if (auto* supported = queryExpert<nKVVIQ200::iSupportedSyncStrategies>(*device.expert, status))
+      supported->getSupportedSyncStrategies(names, status);
+    const auto isMissing = [&](const tNString& name) { return std::find(names.items.begin(), names.items.end(), name) == names.items.end(); };
+    if (std::exchange(isFirst, false))
+      common = std::move(names.items);
+    else
+      common.erase(std::remove_if(common.begin(), common.end(), isMissing), common.end());
   }
-  if (names.size() < 2) return;
-  for (const tNString& name : names[0].items) {
-    const auto lists = [&](const auto& one) { return std::find(one.items.begin(), one.items.end(), name) != one.items.end(); };
-    if (status.isFatal() || !std::all_of(names.begin(), names.end(), lists)) continue;
-    tStatus2 own;  // a name that nobody serves is passed over
-    strategy = nKVVUX100::newInstanceAs<nKVTOQ100::iSynchronizationStrategy>(name, own);
+  return common;
+}
+
+// A strategy that fails has declined, and so has a name that nobody serves. But lack of memory says nothing of the task.
+bool tTaskStrategy::accepts(tStatus2& own, tStatus2& status) const {
+  const bool isAccepted = !own.isFatal() && strategy->accepts(own);
+  if (own == kStatusNoMemory) status.merge(own);
+  return isAccepted && !own.isFatal();
+}
+
+void tTaskStrategy::choose(tStatus2& status) {
+  const std::size_t count = channels.getOutermostDevices().size();
+  if (status.isFatal() || (!strategy && count < 2)) return;
+  tVector<tNString> candidates = listCandidates(status);
+  if (status.isFatal()) return;
+
+  if (strategy) {
+    tStatus2 own;
+    if (count == deviceCount && std::find(candidates.begin(), candidates.end(), className) != candidates.end() && accepts(own, status)) return;
+    strategy->reset(status);
+    if (status.isFatal()) return;  // it stays for another try, since it alone knows what the user had set
+    nKVVUX100::deleteObject(std::exchange(strategy, nullptr), status);
+  }
+  for (tNString& candidate : candidates) {
+    if (status.isFatal()) return;
+    tStatus2 own;
+    strategy = nKVVUX100::newInstanceAs<nKVTOQ100::iSynchronizationStrategy>(candidate, own);
     if (strategy) strategy->initialize(&task, own);
-    if (strategy && strategy->accepts(own) && !own.isFatal()) {
-      deviceCount = channels.getOutermostDevices().size();
+    if (accepts(own, status)) {
+      className = std::move(candidate);
+      deviceCount = count;
       return;
     }
     nKVVUX100::deleteObject(std::exchange(strategy, nullptr), status);

@@ -15,14 +15,19 @@ class tTaskStrategy {
   tTaskStrategy(const tTaskStrategy&) = delete;
   tTaskStrategy& operator=(const tTaskStrategy&) = delete;
 
-  void choose(tStatus2& status);                                         // at each verify, after the channels' analysis; none fits: -50256
+  // At each verify, after the channels' analysis. Keeps the strategy while it takes the task, else resets it. None fits: -50256.
+  void choose(tStatus2& status);
   nKVTOQ100::iSynchronizationStrategy* get() const { return strategy; }  // null: none is needed, or none is chosen yet
   tOperations listOperations(tTaskPhase phase, tStatus2& status);        // after an error: those that came before it
 
  private:
+  tVector<tNString> listCandidates(tStatus2& status) const;
+  bool accepts(tStatus2& own, tStatus2& status) const;
+
   nKVTOQ100::iSyncStrategyTaskFacade& task;
   const tTaskChannels& channels;
   nKVTOQ100::iSynchronizationStrategy* strategy = nullptr;
+  tNString className;
   std::size_t deviceCount = 0;  // that the strategy was chosen for
 };
 }

@@ -40,6 +40,7 @@ namespace nHostTest {
 using nKVQYAI100::tHostTask;
 
 tTaskObject& getTaskObject(nKVQYAI100::tTask& task) { return dynamic_cast<tHostTask&>(task).getTaskObject(); }
+nKVTOQ100::iSynchronizationStrategy* getSyncStrategy(nKVQYAI100::tTask& task) { return dynamic_cast<tHostTask&>(task).getStrategy().get(); }
 nKVVIQ200::iDeviceExpert* getDeviceExpert(nKVQYAI100::tTask& task, const nKVVUX100::tGUID& device) {
   for (const auto& one : dynamic_cast<tHostTask&>(task).getChannels().getDevices())
     if (one.guid == device) return one.expert;

@@ -3,7 +3,8 @@
 #include "kvqrt5x/tShadowedTimingAttributes.h"
 
 namespace nKVQRT5X100 {
-class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {  // a virtual base of the library's strategies
+// The base of the library's strategies. It tells what the user has set from what a strategy has written by the state of an attribute.
+class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
  public:
   struct tSignalMasterData {
     u32 isValid = 0;
@@ -17,8 +18,10 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {  
   ~tBaseSyncStrategy() override;  // deletes the shadowed timing attributes
 
   void initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status) override;
-  void reset(tStatus2&) override {}
-  void analyzeTiming(tStatus2&) override {}
+  // Clears the way for another strategy: what strategies write as experts goes back to its default, and every device gets the user's
+  // values of the task's own attributes.
+  void reset(tStatus2& status) override;
+  void analyzeTiming(tStatus2& status) override;  // gives all devices the analog triggers that the user has set on the clock master
   void compile(tStatus2&) override {}
   void enumerateControlOperations(nKVTOQ100::tControlOperationList&, nKVTOQ100::tControlOperationList&, nKVTOQ100::tControlOperationList&,
                                   nKVTOQ100::tControlOperationList&, tStatus2&) override {}
@@ -34,13 +37,16 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {  
   void _errorIfStartRefTrigNotOnSameDevice(const tSignalMasterData& start, u32 isReferenceUsed, const tSignalMasterData& reference,
                                            const tDevices& devices, nKVQY100::iStorageSession* session, tStatus2& status);
   virtual u32 _areBusTypesConsistent(const tDevices& devices, tStatus2& status);  // 1; a test's strategy may say otherwise
+  // A trigger is used when the user has set one with a source on the clock master. Its master is the device that owns that source.
   void _determineMasterSlaveTriggerMaster(const tSignalMasterData& clockMaster, nKVDUZ220::iTerminalUtilities* utilities, const tDevices& devices,
                                           const tTimingExperts& experts, u32& isStartUsed, tSignalMasterData& start, u32* isReferenceUsed,
                                           tSignalMasterData* reference, tStatus2& status);  // the last two may be null
+  // A rising edge, unless the user has set a digital trigger from this very source.
   void _setupDigitalTrigger(nKVVIQ200::iTimingExpert* expert, u32 typeID, u32 selector, u32 sourceID, const tCIWString& source, u32 edgeID,
                             tStatus2& status);
   u32 _getTriggerSourceAttrID(u32 typeID, i32 triggerType);
   void _distributePreTriggerSamples(nKVVIQ200::iAttributeProvider& taskAttributes, const tTimingExperts& experts, tStatus2& status);
+  // The list that the user has set for the task goes to this device, and the others export nothing.
   void _distributeExportedSignal(u32 exportsID, nKVVIQ200::iAttributeProvider& taskAttributes, nKVDUZ220::iTerminalUtilities* utilities,
                                  const tDevices& devices, const tTimingExperts& experts, u32 deviceIndex, tStatus2& status);
   void _distributeEventsAttributes(nKVVIQ200::iAttributeProvider&, const tTimingExperts&, const tSignalMasterData&, tStatus2&) {}
@@ -74,5 +80,9 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {  
   nKVTOQ100::iRemoteTargetAccessor* remoteTargetAccessor = nullptr;
   nKVTOQ100::iChannelManager* channelManager = nullptr;
   tWString engineName;  // "ao", "di", "do", "te0", "te1", "ai", "?" or ""
+
+ private:
+  void restoreAnalogTriggers(const tTimingExperts& experts, tStatus2& status);
+  i32 analogStartType = nKVRVTA100::kNone, analogReferenceType = nKVRVTA100::kNone;  // as the user had them at the latest analysis
 };
 }

@@ -2,7 +2,12 @@
 #include "kvqyai/tTask.h"
 #include "kvviq/hostTest.h"
 
+namespace nKVTOQ100 {
+class iSynchronizationStrategy;
+}
+
 namespace nHostTest {
+nKVTOQ100::iSynchronizationStrategy* getSyncStrategy(nKVQYAI100::tTask& task);                       // null: none is needed, or none is chosen yet
 tTaskObject& getTaskObject(nKVQYAI100::tTask& task);                                                 // its settings, channels and locks
 nKVVIQ200::iDeviceExpert* getDeviceExpert(nKVQYAI100::tTask& task, const nKVVUX100::tGUID& device);  // null: none
 void addPlainChannels(const tCIWString& device, const tWString& channels);  // "ctr0:3, ai0:3, port0/line0:7"; until clearConfiguration

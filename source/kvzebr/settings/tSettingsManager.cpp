@@ -22,10 +22,9 @@ void tPrimitiveRegistration::initialize(iSettingsHost* newHost, const tGUID& dev
 void tPrimitiveRegistration::commit(tStatus2& status, u32 updateFlag) {
   if (status.isFatal() || !host) return;
   const nKVWAJ100::iPrimitiveSettings& settings = *getPrimitiveSettings(status);
-  if (std::exchange(isAdded, true))
-    host->updatePrimitiveSettings(settings, environment, updateFlag, status);
-  else
-    host->addPrimitiveSettings(settings, supervisor, environment, status);
+  if (isAdded) return host->updatePrimitiveSettings(settings, environment, updateFlag, status);
+  host->addPrimitiveSettings(settings, supervisor, environment, status);
+  isAdded = status != kStatusNoMemory;  // without memory the host has kept nothing that it could update
 }
 
 void tPrimitiveRegistration::uncommit(tStatus2& status) {

@@ -1,11 +1,10 @@
 #include "tChassisTimeTriggerSubExpert.h"
 #include "attributeAccess.h"
-#include "numbers.h"
 #include "timescaleTimes.h"
 
 namespace nKVOVX100 {
 namespace {
-constexpr i32 kErrorStartTooSoonAfterSyncPulse = -209841, kErrorTimeNotCorrelated = -209848;
+constexpr i32 kErrorTimeNotCorrelated = -209848;
 constexpr u32 kUpdate = 1;
 }
 
@@ -77,11 +76,7 @@ void checkSyncPulseBeforeStart(tZEBAttributeMap& attributes, bool isDomainOwn, t
     status.setCode(kErrorTimescalesDiffer, "kvovru");
   if (!isDomainOwn) return;  // the strategy has placed the pulse
 
-  const tFixed64x64 start = readValue(attributes, kStartTriggerTime, status), pulse = readValue(attributes, kSyncPulseTime, status);
-  const i64 settling = saturateTo<i64>(std::ceil(readValue(attributes, kFilterDelay, status) * kNanosecondsInSecond));
-  i128 lead = 0;
-  if (start > pulse && __builtin_sub_overflow(start.getBits(), pulse.getBits(), &lead)) status.setCode(kStatusOverflow, "kvovru");
-  if (start <= pulse || convertFixed64x64ToCount(tFixed64x64(lead), kNanoseconds, kToNearestEven, status.getCodePointer()) < settling)
-    status.setCode(kErrorStartTooSoonAfterSyncPulse, "kvovru");
+  const tJZTimeAbsolute pulse = readValue(attributes, kSyncPulseTime, status), start = readValue(attributes, kStartTriggerTime, status);
+  checkSettlingTime(pulse, start, ceilToNanoseconds(readValue(attributes, kFilterDelay, status)), status);
 }
 }

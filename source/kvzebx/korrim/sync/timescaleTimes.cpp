@@ -1,4 +1,5 @@
 #include "timescaleTimes.h"
+#include "numbers.h"
 
 namespace nKVOVX100 {
 tTimescaleTime toTimescaleTime(const tJZTimeAbsolute& time, tEpoch epoch, tStatus2& status) {
@@ -19,5 +20,16 @@ tJZTimeAbsolute toAbsoluteTime(tTimescaleTime time, tEpoch epoch) {
 
 u64 countTicks(tTimescaleTime time, u32 tickPeriod, tStatus2& status) {
   return toTicks(toAbsoluteTime(time, kSince1904), kSince1904, tickPeriod, status);
+}
+
+u64 ceilToNanoseconds(f64 seconds) { return saturateTo<u64>(std::ceil(seconds * kNanosecondsInSecond)); }
+
+void checkSettlingTime(const tJZTimeAbsolute& pulse, const tJZTimeAbsolute& start, u64 settling, tStatus2& status) {
+  constexpr i32 kErrorStartTooSoonAfterSyncPulse = -209841;
+  i128 lead = 0;
+  if (start > pulse && __builtin_sub_overflow(tFixed64x64(start).getBits(), tFixed64x64(pulse).getBits(), &lead))
+    status.setCode(kStatusOverflow, "kvovru");
+  if (start <= pulse || countNanoseconds(toTimescaleTime(tFixed64x64(lead), kSince1904, status)) < settling)
+    status.setCode(kErrorStartTooSoonAfterSyncPulse, "kvovru");
 }
 }

@@ -17,4 +17,8 @@ tTimescaleTime toTimescaleTime(const tJZTimeAbsolute& time, tEpoch epoch, tStatu
 tJZTimeAbsolute toAbsoluteTime(tTimescaleTime time, tEpoch epoch);
 // The first tick that is not earlier. The nanoseconds may exceed a second. A period of 0: -50150.
 u64 countTicks(tTimescaleTime time, u32 tickPeriod, tStatus2& status);
+
+u64 ceilToNanoseconds(f64 seconds);
+// Delta-sigma filters need `settling` ns between their sync pulse and the start; else -209841.
+void checkSettlingTime(const tJZTimeAbsolute& pulse, const tJZTimeAbsolute& start, u64 settling, tStatus2& status);
 }

@@ -1,0 +1,223 @@
+#include "kvqrt5x/tBaseSyncStrategy.h"
+
+#include <algorithm>
+
+#include "taskWideKeys.h"
+
+namespace nKVQRT5X100 {
+using nKVVIQ200::iTimingExpert, nKVVIQ200::tAttribute, nKVVIQ200::kStateExpert, nKVVIQ200::kStateUser;
+using nKVVUX100::classOf, nKVVUX100::tGUID;
+
+namespace {
+constexpr i32 kNeedsHardwareTiming = -200262, kChannelOnNoDevice = -200482, kTriggersOnTwoDevices = -209828;
+
+struct tTriggerSourceRow {
+  u32 typeID;
+  i32 type;
+  u32 sourceID;
+};
+constexpr tTriggerSourceRow kTriggerSources[] = {
+    {kStartTriggerType, kAnalogEdge, kStartAnalogSource},           {kStartTriggerType, kAnalogWindow, kStartWindowSource},
+    {kStartTriggerType, kDigitalEdge, kStartTriggerSource},         {kStartTriggerType, kAnalogMultiEdge, kStartMultiEdgeSources},
+    {kReferenceTriggerType, kAnalogEdge, kReferenceAnalogSource},   {kReferenceTriggerType, kAnalogWindow, kReferenceWindowSource},
+    {kReferenceTriggerType, kDigitalEdge, kReferenceTriggerSource}, {kReferenceTriggerType, kAnalogMultiEdge, kReferenceMultiEdgeSources}};
+
+// What strategies write as experts. Not kNoSyncDomain: that tells the next strategy not to try again.
+// clang-format off
+constexpr std::tuple kKeysOfStrategies{
+    kStartTriggerType, kStartTriggerSource, kStartTriggerEdge, kStartTriggerTimescale, kStartTriggerTime, kStartTriggerCoordinatorID,
+    kReferenceTriggerType, kReferenceTriggerSource, kReferenceTriggerEdge, kPretriggerSamples,
+    kSyncPulseType, kSyncPulseSource, kSyncPulseDelay, kSyncPulseTimescale, kSyncPulseTime, kSyncPulseCoordinatorID,
+    kSyncRole, kSubsystemInUse, kSyncPulseGeneratorInUse, kSampleTimebaseSource, kSampleTimebaseRate,
+    kSyncDomainStarted, kSyncDomainURI, kDeviceTimescaleURI, kSystemTimescaleURI, kResetCorrelator,
+    kStartTriggerExports, kReferenceTriggerExports, kSampleClockExports, kSampleTimebaseExports, kSyncPulseExports, kTiming5767};
+// clang-format on
+
+constexpr bool isOnOneChannel(i32 triggerType) { return triggerType == kAnalogEdge || triggerType == kAnalogWindow; }
+
+template <class K>
+auto* needTimingAttribute(iTimingExpert& expert, tAttributeKey<K> key, tStatus2& status) {
+  auto* attribute = findTimingAttribute(expert, key, status);
+  if (!attribute) status.setCode(kStatusNoInterface, kComponent);
+  return attribute;
+}
+
+template <class T>
+void write(tAttribute<T>* attribute, u32 state, const std::type_identity_t<T>& value, tStatus2& status) {  // null: nothing
+  if (!attribute) return;
+  const bool isThere = attribute->getState() == state && attribute->getRequestedValue() == value;
+  if (!isThere || attribute->getCommittalStrategy()) attribute->setAndCommit(state, value, status);
+}
+
+template <class T>
+void takeBack(tAttribute<T>* attribute, tStatus2& status) {
+  if (!attribute || attribute->getState() != kStateExpert) return;
+  if constexpr (std::is_same_v<T, i32>)
+    if (auto* observed = dynamic_cast<nKVVIQ200::tAttributeObservable<i32>*>(attribute))
+      return observed->setAllValuesAndCommit(i32{attribute->getDefaultValue()}, status);
+  attribute->resetToDefaultAndCommit(status);
+}
+
+template <class K>
+void giveUserValue(const tAttribute<K>* from, tAttributeKey<K> key, u32 state, const tTimingExperts& experts, tStatus2& status) {
+  if (!isSetByUser(from)) return;
+  for (iTimingExpert* expert : experts) write(findTimingAttribute(*expert, key, status), state, from->getRequestedValue(), status);
+}
+
+// The index of the device that is this one or carries it; the number of devices: none does.
+u32 findOutermost(const tDevices& devices, tGUID device, nKVQY100::iStorageSession* session, tStatus2& status) {
+  const nKVQY100::tStorageSessionReaderWithLock storage(session, status);
+  for (; !status.isFatal() && !device.isNull(); device = storage.getParent(device, status))
+    if (const auto found = std::ranges::find(devices, device); found != devices.end()) return static_cast<u32>(found - devices.begin());
+  return static_cast<u32>(devices.size());
+}
+}
+
+tBaseSyncStrategy::~tBaseSyncStrategy() { delete shadowedTimingAttributes; }
+
+void tBaseSyncStrategy::initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status) {
+  if (!status.isFatal()) taskFacade = task;
+}
+
+// An analog trigger on a slave makes the master's a digital one, and points the slave's source at the master.
+void tBaseSyncStrategy::restoreAnalogTriggers(const tTimingExperts& experts, tStatus2& status) {
+  const u32 masterIndex = signalMasterInfo.getClockMasterDeviceIndex(status);
+  if (masterIndex >= experts.size()) return;
+  iTimingExpert& master = *experts[masterIndex];
+  for (const auto& [typeKey, remembered] : {std::pair(kStartTriggerType, &analogStartType), std::pair(kReferenceTriggerType, &analogReferenceType)}) {
+    tAttribute<i32>* type = findTimingAttribute(master, typeKey, status);
+    if (!type) continue;
+    if (*remembered != kNone && type->getState() == kStateExpert) write(type, kStateUser, *remembered, status);
+    if (status.isFatal()) return;
+    *remembered = isSetByUser(type) && isOnOneChannel(type->getRequestedValue()) ? type->getRequestedValue() : kNone;
+    if (*remembered == kNone) continue;
+    const tAttributeKey<tCIWString> sourceKey{_getTriggerSourceAttrID(typeKey, *remembered)};
+    giveUserValue(type, typeKey, kStateUser, experts, status);
+    giveUserValue(findTimingAttribute(master, sourceKey, status), sourceKey, kStateUser, experts, status);
+  }
+}
+
+void tBaseSyncStrategy::analyzeTiming(tStatus2& status) { restoreAnalogTriggers(listTimingExperts(taskFacade, status), status); }
+
+void tBaseSyncStrategy::reset(tStatus2& status) {
+  const tTimingExperts experts = listTimingExperts(taskFacade, status);
+  restoreAnalogTriggers(experts, status);
+  for (iTimingExpert* expert : experts) forEachKey(kKeysOfStrategies, [&](auto key) { takeBack(findTimingAttribute(*expert, key, status), status); });
+  if (!shadowedTimingAttributes) return;
+  forEachKey(kTaskWideKeys,
+             [&](auto key) { giveUserValue(nKVVIQ200::findAttribute(*shadowedTimingAttributes, key, status), key, kStateUser, experts, status); });
+}
+
+void tBaseSyncStrategy::exportTimingAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) {
+  if (shadowedTimingAttributes) shadowedTimingAttributes->exportAttributes(writer, status);
+}
+
+nKVVUX100::tObject* tBaseSyncStrategy::queryInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
+  using namespace nKVTOQ100;
+  const tClass offered[] = {classOf<nKVVIQ200::iAttributeProvider>(), classOf<iBufferAttributeAccessor>(), classOf<iMultiDeviceTimingExpert>(),
+                            classOf<iMultiDeviceBufferAttributeAccessor>(), classOf<iMultiDeviceDeviceAttributeAccessor>()};
+  return !status.isFatal() && std::find(std::begin(offered), std::end(offered), wanted) != std::end(offered) ? shadowedTimingAttributes : nullptr;
+}
+
+u32 tBaseSyncStrategy::resolveChannelNameToRootDevice(const tDevices& devices, const tCIWString& channel, tStatus2& status) {
+  const tVector<tCIWString> names{channel};
+  tVector<nKVVIQ200::tPhysicalChannelConfiguration> places;
+  names.checkAllocation(status);
+  if (!channelManager) status.setCode(kStatusNullReference, kComponent);
+  if (!status.isFatal()) channelManager->getPhysicalChannelConfigurations(names, places, status);
+  places.checkAllocation(status);
+  const u32 index = findOutermost(devices, places.empty() ? tGUID() : places.front().getComponentGUIDRef(), storageSession, status);
+  if (index == devices.size()) status.setCode(kChannelOnNoDevice, kComponent);
+  return status.isFatal() ? 0 : index;
+}
+
+void tBaseSyncStrategy::_errorIfOnDemandTiming(const tTimingExperts& experts, tStatus2& status) {
+  for (iTimingExpert* expert : experts)
+    if (auto* type = findTimingAttribute(*expert, kSampleTimingType, status); type && type->getValue(status) == kOnDemand)
+      status.setCode(kNeedsHardwareTiming, kComponent);
+}
+
+void tBaseSyncStrategy::_errorIfPauseTriggerConfigured(const tTimingExperts& experts, tStatus2& status) {
+  for (iTimingExpert* expert : experts)
+    if (auto* type = findTimingAttribute(*expert, kPauseTriggerType, status); type && type->getValue(status) != kNone)
+      status.setCode(kStatusNotSupported, kComponent);
+}
+
+void tBaseSyncStrategy::_errorIfStartRefTrigNotOnSameDevice(const tSignalMasterData& start, u32 isReferenceUsed, const tSignalMasterData& reference,
+                                                            const tDevices&, nKVQY100::iStorageSession*, tStatus2& status) {
+  if (isReferenceUsed && start.deviceIndex != reference.deviceIndex) status.setCode(kTriggersOnTwoDevices, kComponent);
+}
+
+u32 tBaseSyncStrategy::_areBusTypesConsistent(const tDevices&, tStatus2& status) { return !status.isFatal(); }
+
+void tBaseSyncStrategy::_determineMasterSlaveTriggerMaster(const tSignalMasterData& clockMaster, nKVDUZ220::iTerminalUtilities* utilities,
+                                                           const tDevices& devices, const tTimingExperts& experts, u32& isStartUsed,
+                                                           tSignalMasterData& start, u32* isReferenceUsed, tSignalMasterData* reference,
+                                                           tStatus2& status) {
+  if (!utilities || clockMaster.deviceIndex >= experts.size()) status.setCode(kStatusUnexpected, kComponent);
+  if (status.isFatal()) return;
+  iTimingExpert& master = *experts[clockMaster.deviceIndex];
+  const auto determine = [&](tAttributeKey<i32> typeKey, tSignalMasterData& found) -> u32 {
+    found = clockMaster;
+    const tAttribute<i32>* type = findTimingAttribute(master, typeKey, status);
+    const u32 sourceID = isSetByUser(type) ? _getTriggerSourceAttrID(typeKey, type->getRequestedValue()) : 0;
+    const auto* source = sourceID ? needTimingAttribute(master, tAttributeKey<tCIWString>{sourceID}, status) : nullptr;
+    if (!source) return 0;
+    found.terminal = source->getRequestedValue();
+    found.terminal.checkAllocation(status);
+
+    u32 index = clockMaster.deviceIndex;  // also for a list of channels, and for a terminal outside the task
+    if (isOnOneChannel(type->getRequestedValue()))
+      index = resolveChannelNameToRootDevice(devices, found.terminal, status);
+    else if (type->getRequestedValue() == kDigitalEdge) {
+      tGUID owner;
+      tNString localName;
+      utilities->resolveTerminal(found.terminal, clockMaster.device, owner, localName, status);
+      index = findOutermost(devices, owner, storageSession, status);
+    }
+    if (index < devices.size()) found.device = devices[found.deviceIndex = index];
+    return 1;
+  };
+  isStartUsed = determine(kStartTriggerType, start);
+  if (isReferenceUsed && reference) *isReferenceUsed = determine(kReferenceTriggerType, *reference);
+}
+
+void tBaseSyncStrategy::_setupDigitalTrigger(iTimingExpert* expert, u32 typeID, u32, u32 sourceID, const tCIWString& source, u32 edgeID,
+                                             tStatus2& status) {
+  source.checkAllocation(status);
+  if (!expert) status.setCode(kStatusNullReference, kComponent);
+  if (status.isFatal()) return;
+  auto* type = needTimingAttribute(*expert, tAttributeKey<i32>{typeID}, status);
+  auto* terminal = needTimingAttribute(*expert, tAttributeKey<tCIWString>{sourceID}, status);
+  auto* edge = needTimingAttribute(*expert, tAttributeKey<i32>{edgeID}, status);
+  if (status.isFatal()) return;
+  if (isSetByUser(type) && type->getRequestedValue() == kDigitalEdge && isSetByUser(terminal) && terminal->getRequestedValue() == source) return;
+  write(type, kStateExpert, kDigitalEdge, status);
+  write(terminal, kStateExpert, source, status);
+  write(edge, kStateExpert, kRising, status);
+}
+
+u32 tBaseSyncStrategy::_getTriggerSourceAttrID(u32 typeID, i32 triggerType) {
+  for (const tTriggerSourceRow& row : kTriggerSources)
+    if (row.typeID == typeID && row.type == triggerType) return row.sourceID;
+  return 0;
+}
+
+void tBaseSyncStrategy::_distributePreTriggerSamples(nKVVIQ200::iAttributeProvider& taskAttributes, const tTimingExperts& experts, tStatus2& status) {
+  giveUserValue(nKVVIQ200::findAttribute(taskAttributes, kPretriggerSamples, status), kPretriggerSamples, kStateExpert, experts, status);
+}
+
+void tBaseSyncStrategy::_distributeExportedSignal(u32 exportsID, nKVVIQ200::iAttributeProvider& taskAttributes, nKVDUZ220::iTerminalUtilities*,
+                                                  const tDevices&, const tTimingExperts& experts, u32 deviceIndex, tStatus2& status) {
+  const tAttributeKey<tVector<tCIWString>> key{exportsID};
+  const auto* wanted = nKVVIQ200::findAttribute(taskAttributes, key, status);
+  if (!isSetByUser(wanted)) return;  // what the user has asked of single devices stays
+  const tVector<tCIWString> none;
+  for (u32 i = 0; i < experts.size(); ++i) {
+    const tVector<tCIWString>& terminals = i == deviceIndex ? wanted->getRequestedValue() : none;
+    auto* exports = findTimingAttribute(*experts[i], key, status);
+    if (!exports && !terminals.empty()) refuseAttribute(key, status);
+    write(exports, kStateExpert, terminals, status);
+  }
+}
+}

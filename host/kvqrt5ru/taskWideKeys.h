@@ -1,0 +1,28 @@
+#pragma once
+#include <tuple>
+#include "kvqrt5x/tShadowedTimingAttributes.h"
+
+namespace nKVQRT5X100 {
+using namespace nKVRVTA100;
+inline constexpr const char* kComponent = "kvqrt5ru";
+
+// The timing attributes of which a task over several devices has a copy of its own.
+inline constexpr std::tuple kTaskWideKeys{kStartTriggerTerminal, kReferenceTriggerTerminal, kSyncPulseMinimumDelay, kSyncPulseDelay,
+                                          kFilterDelay,          kPretriggerSamples,        kStartTriggerExports,   kReferenceTriggerExports,
+                                          kSampleClockExports,   kSampleTimebaseExports,    kSyncPulseExports,      kTiming5767};
+
+template <class... K, class tVisit>
+void forEachKey(const std::tuple<K...>& keys, const tVisit& visit) {
+  std::apply([&](auto... key) { (visit(key), ...); }, keys);
+}
+
+template <class K>
+auto* findTimingAttribute(nKVVIQ200::iTimingExpert& expert, tAttributeKey<K> key, tStatus2& status) {  // null: it has none
+  iAttribute* attribute = status.isFatal() ? nullptr : expert.queryTimingAttributePtr(key, status);
+  return attribute ? nKVVIQ200::castToAttribute<typename tAttributeKey<K>::tValue>(attribute, status) : nullptr;
+}
+inline bool isSetByUser(const nKVVIQ200::tAttributeBase* attribute) { return attribute && attribute->getState() == nKVVIQ200::kStateUser; }
+
+tTimingExperts listTimingExperts(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status);  // empty on an error; no task: -50004
+void refuseAttribute(u32 id, tStatus2& status);                                                // -200452, with the ID
+}

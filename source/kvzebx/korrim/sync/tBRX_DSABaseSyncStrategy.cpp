@@ -1,0 +1,92 @@
+#include "tBRX_DSABaseSyncStrategy.h"
+#include "terminalNames.h"
+
+KV_REGISTER_ABSTRACT_CLASS(nKVOVX100::tBRX_DSABaseSyncStrategy);
+
+namespace nKVOVX100 {
+namespace {
+f64 findLargest(const tDeviceGroup& group, tAttributeKey<f64> key, tStatus2& status) {
+  f64 largest = 0.0;
+  for (iTimingExpert* timing : group.experts)
+    if (auto* attribute = attributeOf(*timing, key, status)) largest = std::max(largest, attribute->getValue(status));
+  return largest;
+}
+}
+
+void tBRX_DSABaseSyncStrategy::shareTimebaseAndSyncPulse(const tSignalRules& rules, const tDeviceGroup& group, tStatus2& status) {
+  if (status.isFatal()) return;
+  // The slaves ask the master's primitives which line and which engine they have taken.
+  const auto passOn = [&](tAttributeKey<u32> own, tAttributeKey<u32> inUse) {
+    const u32 primitiveID = readRequestedValue(group.master(), own, status);
+    for (iTimingExpert* slave : group.slaves()) setAsExpert(*slave, inUse, primitiveID, status);
+  };
+  passOn(kOwnSyncPulseGenerator, kSyncPulseGeneratorInUse);
+  if (rules.engine)
+    engineName = rules.engine;
+  else {
+    passOn(kOwnSubsystem, kSubsystemInUse);
+    if (!attributeOf(group.master(), kRequestedTimingEngine, status)) status.setCode(kStatusNullReference, "kvovru");
+    followMasterEngine(group, status);
+  }
+  assignSyncRoles(group, status);
+  shareTimebase(group, status);
+  shareSyncPulse(group, status);
+}
+
+void tBRX_DSABaseSyncStrategy::shareTimebase(const tDeviceGroup& group, tStatus2& status) {
+  constexpr std::u16string_view kOwnTimebase = u"SampleClockTimebase";
+  const tGUID& master = group.devices[kMaster];
+  const tCIWString owner = keepsTime(group.master(), status) ? getDeviceName(master, status) : findSyncSource(master, status);
+  const tCIWString timebase = u"/" + owner + u"/" + nTerminals::k12_8MHzTimebase;
+  for (iTimingExpert* timing : group.experts) {
+    auto* source = attributeOf(*timing, kSampleTimebaseSource, status);
+    if (!source) continue;
+    if (isSetByUser(source) && source->getRequestedValue() != nTerminals::kOnboardClock && source->getRequestedValue() != kOwnTimebase) continue;
+    pushValue(*source, timebase, status);
+    offerValue(*timing, kSampleTimebaseRate, kSharedTimebaseRate, status);
+  }
+}
+
+void tBRX_DSABaseSyncStrategy::shareSyncPulse(const tDeviceGroup& group, tStatus2& status) {
+  tCIWString pulse = getMasterTerminal(group, nTerminals::kAnySyncPulse, status);
+  for (u32 i = 0; i < group.size(); ++i) {
+    auto* source = attributeOf(*group.experts[i], kSyncPulseSource, status);
+    if (!source) continue;
+    if (isSetByUser(source)) {  // a line of the device's own stands for the master's
+      if (source->getRequestedValue() == kSyncPulseTerminals[1])
+        pulse = u"/" + getDeviceName(group.devices[kMaster], status) + u"/" + kSyncPulseTerminals[1];
+      else if (source->getRequestedValue() != kSyncPulseTerminals[0])
+        continue;
+    } else if (i == kMaster)
+      continue;
+    pushValue(*source, pulse, status);
+  }
+}
+
+void tBRX_DSABaseSyncStrategy::alignSyncPulseDelays(const tDeviceGroup& group, tStatus2& status) {
+  if (status.isFatal()) return;
+  const f64 minimum = findLargest(group, kSyncPulseMinimumDelay, status);
+  const auto* wanted = attributeOf(getTaskAttributes(), kSyncPulseDelay, status);
+  const f64 delay = isSetByUser(wanted) ? std::max(minimum, wanted->getRequestedValue()) : minimum;
+  for (iTimingExpert* timing : group.experts)
+    if (auto* own = attributeOf(*timing, kSyncPulseDelay, status)) {
+      pushValue(*own, delay, status);
+      own->setCoercedValue(delay, status);  // each analysis of the device puts its own minimum there
+    }
+  publish(kSyncPulseMinimumDelay, minimum, status);
+  publish(kSyncPulseDelay, delay, status);
+}
+
+void tBRX_DSABaseSyncStrategy::alignFilterDelays(const tDeviceGroup& group, tStatus2& status) {
+  if (status.isFatal()) return;
+  const f64 largest = findLargest(group, kFilterDelay, status);
+  for (iTimingExpert* timing : group.experts) {
+    const auto* own = attributeOf(*timing, kFilterDelay, status);
+    auto* extra = attributeOf(*timing, kExtraSyncDelay, status);
+    if (!own || !extra) continue;
+    const f64 lead = largest - own->getCoercedValue();
+    extra->setCoercedValue(lead > 0.0 ? lead : extra->getRequestedValue(), status);  // the slowest may have had a lead at another rate
+  }
+  publish(kFilterDelay, largest, status);
+}
+}
