@@ -91,7 +91,7 @@ constexpr tClassGroup kGroups[] = {
     {"nKVOVX100::", kConcrete, false, R"(
       tBRXCartridgeAO_DSATimingExpert tBRXCartridgeAO_ZEBTimingExpert tBRXCartridgeAOChannelExpert tBRXCartridgeAODeviceExpert
       tBRXCartridgeAOTimingExpert tBRXChassisAOChannelExpert tBRXChassisAODeviceExpert tBRXChassisAOTimingExpert)"},
-    {"nKVOVX100::", kConcrete, false, R"(
+    {"nKVOVX100::", kConcrete, true, R"(
       tBRXCartridgeCIChannelExpert tBRXCartridgeCIDeviceExpert tBRXCartridgeCITimingExpert tBRXCartridgeParallelCtrChannelExpert
       tBRXCartridgeParallelCtrDeviceExpert tBRXChassisCIChannelExpert tBRXChassisCIDeviceExpert tBRXChassisCITimingExpert
       tQRT5CounterDeviceExpert tQRT5CounterTimingExpert tMerrowCounterLEQInitializer tTessikCounterLEQInitializer tQRT5FREQOUT_LEQInitializer)"},

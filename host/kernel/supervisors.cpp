@@ -6,6 +6,7 @@
 #include "kvpuqrl/tUserKernelProxyPrimitiveSettings.h"
 #include "kvqyrl/streams.h"
 #include "tAnalogScan.h"
+#include "tCounterSupervisor.h"
 
 namespace nHostTest {
 namespace {
@@ -385,6 +386,8 @@ constexpr tSupervisorKind kKinds[] = {
     {"nKVOVR100::tChassisCorratTimeTriggerSupervisor", &make<tTimeTriggerSupervisor>},
     {"nKVOVR100::tChassisCorratTimestampSupervisor", &make<tTimestampSupervisor>},
     {"nKVOVR100::tPardoxAISubsystemSupervisor", &make<tInputStreamSupervisor>, makeSubsystemRole(kAnalogInputEngine)},
+    {"nKVOVR100::tPardoxCISubsystemSupervisor", &make<tInputStreamSupervisor>, makeSubsystemRole(kEngine0)},
+    {nKVQRT5R100::kCounterSupervisor, &make<tCounterSupervisor>, {.startsDevice = true}},
     {"nKVOVR100::tOutputTimingControllerSupervisor", &make<tKernelSupervisor>, {.startsDevice = true}},
     {"nKVOVR100::tQRT5InputTimingControllerSupervisor", &make<tKernelSupervisor>, {.startsDevice = true}},
     {"nKVOVR100::tBRXChassisSyncPulseGeneratorSupervisor", &make<tKernelSupervisor>, {.engines = {kSyncPulseInUse, {0, 1}}}},

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kvgufu/clock.h"
+#include "kvqrt5r/tCounterSettings.h"
 
 namespace nHostTest {
 using nKVWAJ100::iPrimitiveSettings;
@@ -62,6 +63,7 @@ void tKernelSupervisor::updateSettings(const iPrimitiveSettings& newSettings, tS
     index = static_cast<u32>(identifier.index.value);
     if (!device.isNull()) break;
   }
+  if (const auto* counter = getSettings<nKVQRT5R100::tCounterSettings>()) device = counter->identifier.device.value;  // no wire form
 }
 
 void tKernelSupervisor::control(u32 code, tBlock* request, tBlock* reply, tStatus2& status) {

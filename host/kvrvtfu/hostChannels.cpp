@@ -1,4 +1,5 @@
 #include "hostChannels.h"
+#include "kvqyai/cables.h"
 #include "kvqyai/hostTest.h"
 #include "taskCalls.h"
 
@@ -9,6 +10,7 @@
 
 namespace nKVQYAI100 {
 using namespace nKVRVTA100;
+using nHostTest::countPulses, nHostTest::sendPulses;
 
 namespace {
 tNString toText(f64 value) { return formatText("%g", value); }
@@ -55,14 +57,6 @@ tPlainWorld& getWorld() {
   static tPlainWorld& world = *new tPlainWorld;
   return world;
 }
-u64 countPulses(const tCIWString& input) {
-  const std::lock_guard guard(getWorld().lock);
-  u64 count = 0;
-  for (const tCable& cable : getWorld().cables)
-    if (cable.input == input) count += cable.pulseCount;
-  return count;
-}
-
 class tPlainScaler : public nKVQYRL100::iScaler {  // between an f64 of a frame and the caller's values
  public:
   tPlainScaler(u32 offset, bool isOutput) : offset(offset), isOutput(isOutput) {}
@@ -175,10 +169,7 @@ void tPlainDevice::start() {
   for (tChannel& channel : channels) {
     const tHostAttributes& own = channel.expert->getOwnAttributes();
     if (channel.type == kCounterInput) channel.firstPulse = countPulses(own.get(kCountInput.terminal).getCoercedValue());
-    if (channel.type != kCounterOutput) continue;
-    const std::lock_guard guard(getWorld().lock);
-    for (tCable& cable : getWorld().cables)
-      if (cable.output == own.get(kPulseOutputTerminal).getCoercedValue()) cable.pulseCount += own.get(kPulseFirstTicks).getCoercedValue();
+    if (channel.type == kCounterOutput) sendPulses(own.get(kPulseOutputTerminal).getCoercedValue(), own.get(kPulseFirstTicks).getCoercedValue());
   }
 }
 u64 tPlainDevice::read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) {
@@ -214,17 +205,9 @@ void tPlainDevice::write(const void* frames, u64 frameCount, tStatus2& status) {
 nKVQYRL100::iScaler* createPlainScaler(u32 offset, bool isOutput, tStatus2& status) { return newObject<tPlainScaler>(status, offset, isOutput); }
 
 bool isPlainChannel(const nKVVUX100::tGUID& device, const tCIWString& channel) {
-  {
-    const std::lock_guard guard(getWorld().lock);
-    const auto declared = getWorld().channels.find(device);
-    if (declared != getWorld().channels.end() && std::ranges::count(declared->second, channel) > 0) return true;
-  }
-  nKVZODCF100::tObjectTable& table = nKVZODCF100::tObjectTable::getInstance();
-  const std::lock_guard guard(table.getLock());
-  const auto* product = table.findValue(device, nKVZODCF100::kClassProductNumber);
-  const i64* number = product ? std::get_if<i64>(product) : nullptr;
-  const bool isOfFamily = number && *number >= 0x7940 && *number <= 0x7945;
-  return isOfFamily && channel.size() == 5 && channel >= u"_ctr0" && channel <= u"_ctr3";
+  const std::lock_guard guard(getWorld().lock);
+  const auto declared = getWorld().channels.find(device);
+  return declared != getWorld().channels.end() && std::ranges::count(declared->second, channel) > 0;
 }
 }
 
@@ -251,6 +234,18 @@ tPlainSamples::~tPlainSamples() {
 void connectLines(const tCIWString& outputTerminal, const tCIWString& inputTerminal) {
   const std::lock_guard guard(getWorld().lock);
   getWorld().cables.push_back({outputTerminal, inputTerminal});
+}
+void sendPulses(const tCIWString& outputTerminal, u64 count) {
+  const std::lock_guard guard(getWorld().lock);
+  for (tCable& cable : getWorld().cables)
+    if (cable.output == outputTerminal) cable.pulseCount += count;
+}
+u64 countPulses(const tCIWString& inputTerminal) {
+  const std::lock_guard guard(getWorld().lock);
+  u64 count = 0;
+  for (const tCable& cable : getWorld().cables)
+    if (cable.input == inputTerminal) count += cable.pulseCount;
+  return count;
 }
 void disconnectLines() {
   const std::lock_guard guard(getWorld().lock);

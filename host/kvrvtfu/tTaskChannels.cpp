@@ -36,12 +36,35 @@ void checkChain(const tVector<tPhysicalChannelConfiguration>& chain, tStatus2& s
   for (const tPhysicalChannelConfiguration& link : chain) checkAllocations(status, link.getPhysicalChannelNameVtrRef(), link.getEndpointDeviceName());
 }
 
+struct tMeasurementKey {  // its method, or else its first terminal
+  i32 usage;
+  u32 key;
+};
+constexpr tMeasurementKey kMeasurementKeys[] = {{kFrequency, kFrequencyMethod},
+                                                {kPeriod, kPeriodMethod},
+                                                {kCountEdges, kCountInput.terminal},
+                                                {kDutyCycle, kDutyCycleInput.terminal},
+                                                {kPulseWidth, kPulseWidthInput.terminal},
+                                                {kSemiPeriod, kSemiPeriodTerminal},
+                                                {kTwoEdgeSeparation, kTwoEdgeTerminal6317},
+                                                {kPulseFrequencyInput, kPulseFrequencyTerminal},
+                                                {kPulseTimeInput, kPulseTimeTerminal},
+                                                {kPulseTicksInput, kPulseTicksTerminal},
+                                                {kAngularPosition, kEncoderAInput.terminal},
+                                                {kLinearPosition, kEncoderAInput.terminal},
+                                                {kAngularVelocity, kVelocityAInput.terminal},
+                                                {kLinearVelocity, kVelocityAInput.terminal}};
+
 // Tells a new channel what the user made it for. One expert serves both directions of a counter or a line, so these learn their type first.
 void setPurpose(const tTaskChannel& channel, i32 usageType, tStatus2& status) {
   const bool isAnalog = channel.type == kAnalogInput || channel.type == kAnalogOutput;
   if (channel.lowestDevice && !isAnalog) setForUser(channel, kChannelType, channel.type, status);
   for (const tUsageKey& usage : kUsageKeys)
     if (usage.channelType == channel.type) setForUser(channel, usage.key, usageType, status);
+  if (channel.type != kCounterInput) return;
+  // A counter's experts make what belongs to a measurement when they are first asked for it.
+  for (const tMeasurementKey& measurement : kMeasurementKeys)
+    if (measurement.usage == usageType && !status.isFatal()) channel.expert->queryChannelAttributePtr(measurement.key, status);
 }
 }
 

@@ -56,6 +56,15 @@ void resize(tVector<T>& kept, std::size_t size, tStatus2& status) {  // a failur
   kept.clearAllocationFailed();
 }
 
+nKVQYEL200::iInputExpression* chooseInputExpression(nKVQYEL200::iInputProviderExpert& provider, u32& changed, tStatus2& status) {
+  nKVQYEL200::iInputExpression* own = provider.getInputExpression(changed, status);
+  auto* counter = objectCast<nKVQYEL200::iInputProviderExpert2>(&provider);
+  u32 hasOtherChanged = 0;
+  nKVQYEL200::iInputExpression* other = own && counter ? counter->getAuxiliaryInputExpression(hasOtherChanged, own, status) : nullptr;
+  if (other && hasOtherChanged) changed = 1;
+  return other ? other : own;
+}
+
 void copyFrames(const u8* from, u32 fromSize, u8* to, u32 toSize, u32 byteCount, u64 frameCount) {
   for (; frameCount > 0; --frameCount, from += fromSize, to += toSize) std::memcpy(to, from, byteCount);
 }
@@ -109,7 +118,7 @@ void tTaskTransfer::updateScaler(const tTaskChannel& channel, std::unique_ptr<iS
   if (isOutput) {
     if (auto* provider = query.operator()<nKVQYEL200::iOutputProviderExpert>()) expression = provider->getScaledOutputExpression(changed, status);
   } else if (auto* provider = query.operator()<nKVQYEL200::iInputProviderExpert>()) {
-    expression = provider->getInputExpression(changed, status);
+    expression = chooseInputExpression(*provider, changed, status);
   }
   if (!expression) status.setCode(kStatusNullReference, "kvrvtfu");
   if (status.isFatal() || !changed) return;

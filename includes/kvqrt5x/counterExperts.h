@@ -1,5 +1,6 @@
 #pragma once
 #include "kvqrt5x/counterInitializers.h"
+#include "kvqyel/expressions.h"
 #include "kvqyel/tTerminal.h"
 #include "kvviq/iChannelExpert.h"
 #include "kvviq/iDeviceExpert.h"
@@ -14,6 +15,7 @@ struct tCounterDevice {  // what the experts of one device share
   nKVVIQ200::iTaskFacade* task = nullptr;
   IkojObjectEZPtr storageObject;
   nKVVUX100::tGUID guid;
+  tCIWString name;
   tVector<tCounterChannelExpert*> channels;  // in the order of their making
   iCounterLEQInitializer* initializer = nullptr;
   const nKVQRT5R100::tTimingEngineCapabilities* timingEngine = nullptr;
@@ -25,7 +27,10 @@ struct tCounterChannelParameters {
 };
 struct tCounterAttributes;  // the attributes of one counter expert
 
-class tCounterChannelExpert : public virtual nKVVIQ200::iChannelExpert, public virtual iAttributeProvider {
+// One counter. It gives the kernel side a primitive; as an input it has a u32 in the frames of its device.
+class tCounterChannelExpert : public virtual nKVVIQ200::iChannelExpert,
+                              public virtual iAttributeProvider,
+                              public virtual nKVQYEL200::iInputProviderExpert {
  public:
   explicit tCounterChannelExpert(const tCounterChannelParameters& parameters);
   ~tCounterChannelExpert() override;
@@ -37,18 +42,29 @@ class tCounterChannelExpert : public virtual nKVVIQ200::iChannelExpert, public v
 
   void setChildChannelExpert(iChannelExpert& child, tStatus2& status) override;
   iAttribute* queryChannelAttributePtr(u32 id, const tCIWString& name, tStatus2& status) override;
-  iAttribute* queryChannelAttributePtr(u32 id, tStatus2& status) override;  // through getAttributePtr
+  iAttribute* queryChannelAttributePtr(u32 id, tStatus2& status) override;  // through getAttributePtr; a method only for its own usage
   nKVVUX100::tObject* queryChannelExpertInterfaceChainToParent(const nKVVUX100::tClass& wanted, tStatus2& status) override;
   nKVVUX100::tObject* queryChannelExpertInterfaceChainToChild(const nKVVUX100::tClass& wanted, tStatus2& status) override;
   void exportChannelAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override;
   iAttribute* getAttributePtr(u32 id, const tCIWString& name, tStatus2& status) override;
   iAttribute* getAttributePtr(u32 id, tStatus2& status) override;
+  nKVQYEL200::iInputExpression* getInputExpression(u32& changed, tStatus2& status) override;
 
  protected:
   tCounterChannelParameters parameters;
 
  private:
+  friend class tCounterTimingExpert;
+  friend class tCounterDeviceExpert;
+  bool isInput() const;
+  tCIWString getTerminal(const char* signal) const;  // the caller checks the allocation
+  void applyMeasurementDefaults(tStatus2& status);
+  void compile(u32 streamID, u32 frameOffset, tStatus2& status);  // the place of an input
+
   u32 primitiveID = kAllOnes;
+  bool isAdded = false;  // the task has its settings
+  nKVQYEL200::tInputDataSpecification count;
+  bool hasCountMoved = true;
   iChannelExpert* child = nullptr;
   std::unique_ptr<tCounterAttributes> attributes;
 };
@@ -85,6 +101,8 @@ class tCounterTimingExpert : public tUnimplementedMethodsTimingExpert {
   tCounterDevice* device = nullptr;
 
  private:
+  void addControlOperations(u32 code, nKVVIQ200::tControlOperationAdder& adder, tStatus2& status) const;  // one for each compiled channel
+
   std::unique_ptr<tCounterAttributes> attributes;
 };
 
@@ -124,6 +142,10 @@ class tCounterDeviceExpert : public virtual nKVVIQ200::iDeviceExpert,
   tCounterTimingExpert* timingExpert = nullptr;  // owned
 
  private:
+  void findDevice(tStatus2& status);
+
+  tVector<iDeviceExpert*> children;  // modules whose lines the counters use
+  nKVQYEL200::tTerminal terminal;
   std::unique_ptr<tCounterAttributes> attributes;
 };
 }

@@ -19,7 +19,8 @@ class iInputProviderExpert : public virtual nKVVUX100::tObject {
 };
 class iInputProviderExpert2 : public virtual iInputProviderExpert {  // counters
  public:
-  virtual iInputExpression* getAuxiliaryInputExpression(u32& changed, void* context, tStatus2& status) = 0;  // null: none
+  // What readers use in place of `data`, the channel's own expression.
+  virtual iInputExpression* getAuxiliaryInputExpression(u32& changed, iInputExpression* data, tStatus2& status) = 0;  // null: none
 };
 class iOutputProviderExpert : public virtual nKVVUX100::tObject {
  public:

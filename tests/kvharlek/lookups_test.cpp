@@ -66,6 +66,7 @@ TEST_F(tDeviceTest, readsTheCountOfATask) {
     setTaskChannelAttribute<tCIWString>(task, {}, terminalKey, terminal, status);
     return task;
   };
+  nHostTest::addPlainChannels(u"Dev1", u"_ctr0:1");
   nHostTest::connectLines(u"/Mod1/port1line0", u"/Mod2/port0line0");
   tTask* input = create(u"Dev1/_ctr1", kCountEdges, kCounterInput, kCountInput.terminal, u"/Mod2/port0line0");
   tTask* output = create(u"Dev1/_ctr0", kPulseOutputTicks, kCounterOutput, kPulseOutputTerminal, u"/Mod1/port1line0");

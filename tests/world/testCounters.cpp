@@ -26,7 +26,7 @@ constexpr tChannelRecord kModuleCounters[] = {makeCounter(u"ctr0", 0, kModuleCou
                                               makeStatus(kModuleCounter, u"_ctrStatus")};
 
 constexpr const char *kSources[] = {"PFI0", "PFI2", "PFI4", "PFI6"}, *kGates[] = {"PFI1", "PFI3", "PFI5", "PFI7"};
-constexpr tCounterRecord makeCounterRecord(f64 timebaseRate, const char* timingExpert) {
+constexpr tCounterRecord makeCounterRecord(f64 timebaseRate, const char* subsystemSupervisor, const char* timingExpert) {
   return {.counterCount = 4,
           .resolution = 32,
           .sampleWidth = 8,
@@ -34,93 +34,89 @@ constexpr tCounterRecord makeCounterRecord(f64 timebaseRate, const char* timingE
           .sampleClockDivisor = 80,
           .terminals = {kSources, kGates, kGates, kSources},
           .counterSupervisor = "nKVOVR100::tTestCounterSupervisor",
-          .subsystemSupervisor = "nKVOVR100::tTestCounterSubsystemSupervisor",
+          .subsystemSupervisor = subsystemSupervisor,
           .timingControllerSupervisor = "nKVOVR100::tBRXCartridgeAITimingControllerSupervisor",
           .timingExpert = timingExpert};
 }
-constexpr tCounterRecord kChassisCounterRecord = makeCounterRecord(80e6, "nKVOVX100::tBRXChassisCITimingExpert");
-constexpr tCounterRecord kModuleCounterRecord = makeCounterRecord(100e6, "nKVOVX100::tBRXCartridgeCITimingExpert");
+constexpr tCounterRecord kChassisCounterRecord =
+    makeCounterRecord(80e6, "nKVOVR100::tPardoxCISubsystemSupervisor", "nKVOVX100::tBRXChassisCITimingExpert");
+constexpr tCounterRecord kModuleCounterRecord =
+    makeCounterRecord(100e6, "nKVOVR100::tTestCounterSubsystemSupervisor", "nKVOVX100::tBRXCartridgeCITimingExpert");
 constexpr tHighSpeedBusRecord kHighSpeedBus{.clockDivisor = 4, .laneCode = 1};
 
-// Defaults. Experts skip what they lack; an attribute without a row stays as it was constructed.
-constexpr tDefault kTiming[] = {{kSampleRate, 1000.0, kBetween<kSmallest, 100000.0>},
-                                {kMaximumSampleRate, 100000.0},
-                                {kSampleTimebaseRate, 80e6, kBetween<kSmallest, 80e6>},
-                                {kSampleTimebaseDivisor, 80000, kBetween<1u, kAllOnes>},
-                                {kSampleTimingType, kOnDemand, kOneOf<kOnDemand, kSampleClock, kChangeDetection>},
-                                {kSampleMode, kContinuous, kOneOf<kFinite, kContinuous>},
-                                {kSamplesPerChannel, 1000},
-                                {kSampleClockSource, u"OnboardClock"},
-                                {kSampleClockEdge, kRising, kOneOf<kRising, kFalling>},
-                                {kSampleTimebaseSource, u"80MHzTimebase"},
-                                {kSampleTimebaseEdge, kRising, kOneOf<kRising, kFalling>},
-                                {kStartDelay, 4.0},
-                                {kStartDelayUnits, kTicks, kOneOf<kTicks, kSeconds, kSamplePeriods>},
-                                {kStartTriggerType, kNone, kOneOf<kNone, kDigitalEdge, kTime>},
-                                {kStartTriggerEdge, kRising, kOneOf<kRising, kFalling>},
-                                {kReferenceTriggerType, kNone, kOneOf<kNone, kDigitalEdge>},
-                                {kReferenceTriggerEdge, kRising, kOneOf<kRising, kFalling>},
-                                {kPauseTriggerType, kNone, kOneOf<kNone, kDigitalLevel>},
-                                {kPauseTriggerLevel, kHigh, kOneOf<kHigh, kLow>},
-                                {kArmStartType, kNone, kOneOf<kNone, kDigitalEdge, kTime>},
-                                {kArmStartEdge, kRising, kOneOf<kRising, kFalling>},
-                                {kSyncPulseType, kDigitalEdge, kOneOf<kDigitalEdge, kTime>},
-                                {kSyncRole, kNotSynchronized},
-                                {kTimingEngineInUse, kAllOnes},
-                                {kRequestedTimingEngine, kAllOnes},
-                                {kWatchdogInteraction, 1},
-                                {kSynchronizationRows}};
-constexpr tDefault kChassisTiming[] = {{kTiming}};
-constexpr tDefault kModuleTiming[] = {{kTiming}};
-constexpr tDefault kDevice[] = {{kInputBufferSize},
-                                {kOutputBufferSize},
-                                {kOverwriteMode, kDoNotOverwrite, kOneOf<kOverwrite, kDoNotOverwrite>},
-                                {kRegenerationMode, kRegenerate, kOneOf<kRegenerate, kDoNotRegenerate>},
-                                {kInputWaitMode, 12524},
-                                {kOutputWaitMode, 12524}};
-constexpr tDefault kChassisDevice[] = {{kDevice}};
-constexpr tDefault kModuleDevice[] = {{kDevice}};
-constexpr tDefault kChannel[] = {{kCounterUsage, kCountEdges},
-                                 {kCounterMinimum, 1.0, kAnyNumber},
-                                 {kCounterMaximum, 100.0, kAnyNumber},
-                                 {kCounterTimebaseRate, 100e6, kAnyNumber},
-                                 {kCounterReadingMode, kNone},
-                                 {kCounterTransferMechanism, kNetworkDMA, kOneOf<kNetworkDMA, kPolled>},
-                                 {kSyncUnlockBehavior, kIgnoreSync, kOneOf<kMonitorSync, kIgnoreSync>}};
-constexpr tDefault kChassisChannel[] = {{kChannel}};
-constexpr tDefault kModuleChannel[] = {{kChannel}};
-constexpr tDefault kMeasurement[] = {{kCountEdge, kRising, kOneOf<kRising, kFalling>},
-                                     {kCountDirection, 10128},
-                                     {kCountInitialValue},
-                                     {kCountResetEdge, kRising, kOneOf<kRising, kFalling>},
-                                     {kCountGateLevel, kHigh, kOneOf<kHigh, kLow>},
-                                     {kFrequencyEdge, kRising, kOneOf<kRising, kFalling>},
-                                     {kFrequencyUnits, kHertz},
-                                     {kFrequencyMethod, 10105},
-                                     {kFrequencyMeasurementTime, 0.001, kAnyNumber},
-                                     {kFrequencyDivisor, 4},
-                                     {kPeriodEdge, kRising, kOneOf<kRising, kFalling>},
-                                     {kPeriodUnits, kSeconds},
-                                     {kPeriodMethod, 10105},
-                                     {kPeriodMeasurementTime, 0.001, kAnyNumber},
-                                     {kPeriodDivisor, 4},
-                                     {kPulseWidthEdge, kRising, kOneOf<kRising, kFalling>},
-                                     {kPulseWidthUnits, kSeconds},
-                                     {kDutyCycleEdge, kRising, kOneOf<kRising, kFalling>},
-                                     {kEncoderType, 10090},
-                                     {kZIndexEnable},
-                                     {kZIndexPhase, 10040},
-                                     {kPulsesPerRevolution, 24},
-                                     {kAngleUnits, 10146},
-                                     {kDistancePerPulse, 0.001, kAnyNumber},
-                                     {kLengthUnits, 10219},
-                                     {kVelocityEncoderType, 10090},
-                                     {kVelocityPulsesPerRevolution, 24},
-                                     {kAngularVelocityUnits, 16080},
-                                     {kVelocityUnits, 15959},
-                                     {kVelocityDistancePerPulse, 0.001, kAnyNumber},
-                                     {kVelocityMeasurementTime, 0.001, kAnyNumber},
-                                     {kVelocityDivisor, 4}};
+// Defaults. Every attribute has a row: one without would stay as it was constructed, which experts take for "set".
+constexpr const auto& kFlags = kOneOf<0u, 1>;
+// clang-format off
+template <tFilterKeys tKeys>
+constexpr tDefault kFilter[] = {
+    {tKeys.enable, 0, kFlags}, {tKeys.minimumPulseWidth, 0.0, kAnyNumber}, {tKeys.timebaseSource, u"80MHzTimebase"},
+    {tKeys.timebaseRate, 80e6}, {tKeys.secondEnable, 0, kFlags}};
+
+constexpr tDefault kCommonTiming[] = {
+    {kSampleRate, 1000.0, kBetween<0.0, 1e6>}, {kMaximumSampleRate, 100000.0},
+    {kSampleTimingType, kOnDemand, kOneOf<kOnDemand, kSampleClock, kChangeDetection>},
+    {kSampleClockSource, u"OnboardClock"}, {kSampleClockEdge, kRising, kEdges},
+    {kArmStartSource}, {kArmStartEdge, kRising, kEdges}, {kFilter<kArmStartFilter>}};
+constexpr tDefault kModuleTiming[] = {{kCommonTiming}, {kModuleChannelCount}, {kTimingControllerSettingsID, kAllOnes}, {kArmStartFromChassis}};
+constexpr tDefault kChassisTiming[] = {
+    {kCommonTiming},
+    {kSampleMode, kContinuous, kOneOf<kFinite, kContinuous>}, {kSamplesPerChannel, 1000}, {kPretriggerSamples}, {kInputTransferBlockSize},
+    {kSampleTimebaseSource, u"80MHzTimebase"}, {kSampleTimebaseRate, 80e6, kBetween<kSmallest, 80e6>}, {kSampleTimebaseEdge, kRising, kEdges},
+    {kSampleTimebaseDivisor, 80000, kBetween<1u, kAllOnes>}, {kSampleTimebaseExports},
+    {kSampleClockExports}, {kExportedSampleClockBehavior, kPulse, kOneOf<kPulse, kLevel>}, {kFilter<kSampleClockFilter>},
+    {kStartDelay, 4.0}, {kStartDelayUnits, kTicks, kOneOf<kTicks, kSeconds, kSamplePeriods>}, {kConvertDelay}, {kConvertRate},
+    {kStartTriggerType, kNone, kOneOf<kNone, kDigitalEdge, kTime>}, {kStartTriggerSource}, {kStartTriggerEdge, kRising, kEdges},
+    {kStartTriggerExports}, {kFilter<kStartTriggerFilter>},
+    {kReferenceTriggerType, kNone, kOneOf<kNone, kDigitalEdge>}, {kReferenceTriggerSource}, {kReferenceTriggerEdge, kRising, kEdges},
+    {kReferenceTriggerExports}, {kFilter<kReferenceTriggerFilter>},
+    {kPauseTriggerType, kNone, kOneOf<kNone, kDigitalLevel>}, {kPauseTriggerSource}, {kPauseTriggerLevel, kHigh, kOneOf<kHigh, kLow>},
+    {kPauseTriggerExports}, {kFilter<kPauseTriggerFilter>},
+    {kArmStartType, kNone, kOneOf<kNone, kDigitalEdge, kTime>},
+    {kTimingEngineInUse, kAllOnes}, {kRequestedTimingEngine, kAllOnes}, {kWatchdogInteraction, 1},
+    {kSignalID, kAllOnes}, {kSignalKind, kSampleClockSignal}, {kSignalTime},
+    {kSynchronizationRows}};
+
+constexpr tDefault kModuleDevice[] = {{kCounterSettingsID, kAllOnes}};
+constexpr tDefault kChassisDevice[] = {
+    {kInputBufferSize}, {kInputOnboardBufferSize}, {kOverwriteMode, kDoNotOverwrite, kOneOf<kOverwrite, kDoNotOverwrite>},
+    {kInputWaitMode, 12524}, {kInputWaitTime, 0.001}, {kInputSyncLost.status}, {kInputSyncLost.channels}};
+
+constexpr tDefault kModuleChannel[] = {
+    {kCounterUsage, kCountEdges}, {kCounterMinimum, 1.0, kAnyNumber}, {kCounterMaximum, 100.0, kAnyNumber},
+    {kCounterTimebaseRate, 100e6, kAnyNumber}, {kCounterTimeout}, {kCounterReadingMode, kNone, kOneOf<kNone, 16063>},
+    {kCounterMaskWidth, 32}, {kSharedInputLevel, 4.0}, {kGroundReferenceChannel}};
+constexpr tDefault kChassisChannel[] = {
+    {kChannelType, kCounterInput, kOnly<kCounterInput>}, {kChannel6438}, {kCountsInScan, 1}, {kSlotNumber}, {kConversionOffset},
+    {kCounterRawSize, 8}, {kCounterTransferMechanism, kNetworkDMA, kOneOf<kNetworkDMA, kPolled>}, {kCounterTransferCondition, 10241},
+    {kCounterBulkTransferSize, 32768}, {kCounterBulkTransferCount, 4}, {kCounter11986},
+    {kSyncUnlockBehavior, kIgnoreSync, kOneOf<kMonitorSync, kIgnoreSync>}};
+
+template <const tCounterInputKeys& tKeys>
+constexpr tDefault kInput[] = {
+    {tKeys.terminal}, {tKeys.configuration, kDifferential, kOneOf<kDifferential, kReferenced>}, {tKeys.logicLevel, kNone, kOneOf<kNone, 16064>},
+    {tKeys.filter.enable, 0, kFlags}, {tKeys.filter.minimumPulseWidth, 0.0, kAnyNumber}};
+constexpr tDefault kEventCounting[] = {
+    {kInput<kCountInput>}, {kCountEdge, kRising, kEdges}, {kCountInitialValue}, {kInput<kCountDirectionInput>}, {kCountDirection, 10128},
+    {kInput<kCountResetInput>}, {kCountResetEnable}, {kCountResetValue}, {kCountResetEdge, kRising, kEdges},
+    {kInput<kCountGateInput>}, {kCountGateEnable}, {kCountGateLevel, kHigh, kOneOf<kHigh, kLow>}};
+constexpr tDefault kFrequencyAndPeriod[] = {
+    {kInput<kFrequencyInput>}, {kFrequencyEdge, kRising, kEdges}, {kFrequencyUnits, kHertz}, {kFrequencyMethod, 10105},
+    {kFrequencyMeasurementTime, 0.001, kAnyNumber}, {kFrequencyDivisor, 4, kBetween<1u, kAllOnes>},
+    {kInput<kPeriodInput>}, {kPeriodEdge, kRising, kEdges}, {kPeriodUnits, kSeconds}, {kPeriodMethod, 10105},
+    {kPeriodMeasurementTime, 0.001, kAnyNumber}, {kPeriodDivisor, 4, kBetween<1u, kAllOnes>}};
+constexpr tDefault kPulses[] = {
+    {kInput<kPulseWidthInput>}, {kPulseWidthEdge, kRising, kEdges}, {kPulseWidthUnits, kSeconds},
+    {kInput<kDutyCycleInput>}, {kDutyCycleEdge, kRising, kEdges}};
+constexpr tDefault kPosition[] = {
+    {kInput<kEncoderAInput>}, {kInput<kEncoderBInput>}, {kInput<kEncoderZInput>}, {kEncoderType, 10090},
+    {kZIndexEnable}, {kZIndexValue}, {kZIndexPhase, 10040}, {kPulsesPerRevolution, 24}, {kAngleUnits, 10146}, {kInitialAngle},
+    {kDistancePerPulse, 0.001, kAnyNumber}, {kLengthUnits, 10219}, {kInitialPosition}};
+constexpr tDefault kVelocity[] = {
+    {kInput<kVelocityAInput>}, {kInput<kVelocityBInput>}, {kVelocityEncoderType, 10090},
+    {kVelocityPulsesPerRevolution, 24}, {kAngularVelocityUnits, 16080, kOnly<16080>},
+    {kVelocityUnits, 15959}, {kVelocityDistancePerPulse, 0.001, kAnyNumber},
+    {kVelocityMeasurementTime, 0.001, kAnyNumber}, {kVelocityDivisor, 4, kBetween<1u, kAllOnes>}};
+// clang-format on
 }
 
 void addCountersToChassis(tProductVariant& chassis) {
@@ -135,10 +131,15 @@ void addCountersToModule(tProductVariant& module) {
   module.channels.counters = kModuleCounters;
   module.product.counters = &kModuleCounterRecord;
   module.processor.highSpeedBus = &kHighSpeedBus;
+  module.processor.fastBus = "nKVOVR100::tBRXCartridgeHSISupervisor";
   tAttributeDefaults& defaults = module.defaults;
   defaults.deviceCI = kModuleDevice;
   defaults.timingCI = kModuleTiming;
   defaults.channelCI = kModuleChannel;
-  defaults.eventCounting = defaults.frequency = defaults.position = defaults.dutyCycle = defaults.pulseWidth = defaults.velocity = kMeasurement;
+  defaults.eventCounting = kEventCounting;
+  defaults.frequency = kFrequencyAndPeriod;
+  defaults.pulseWidth = defaults.dutyCycle = kPulses;
+  defaults.position = kPosition;
+  defaults.velocity = kVelocity;
 }
 }

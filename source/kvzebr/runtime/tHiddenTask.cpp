@@ -19,6 +19,7 @@ bool tHiddenTask::exists(tStatus2& status) const {
 }
 
 void tHiddenTask::addChannels(const tWString& physicalChannels, i32 channelType, i32 usageType, tStatus2& status) {
+  physicalChannels.checkAllocation(status);
   if (!exists(status)) return;
   const i32 isOneForAllLines = channelType == kDigitalInput || channelType == kDigitalOutput;
   tVector<tCIWString> names;

@@ -52,6 +52,11 @@ const char* tSignalFilter::locate(tInputRouteExpert& route, const tDeviceIdentit
   return filterableTriggerGroup(*chassis.product, segment, status);
 }
 
+void tSignalFilter::locateEnds(const tCIWString& from, const tCIWString& to, const tGUID& chassis, iTerminalUtilities& terminals, tStatus2& status) {
+  source = findLine(terminals, from, chassis, status);
+  destination = findLine(terminals, to, chassis, status);
+}
+
 void tSignalFilter::sendSpecification(const tFilterLines& lines, iAttribute& sourceAttribute, bool isDeferred, tStatus2& status) {
   if (!lines || status.isFatal()) return;
   lines->setTriggerSpecification({.source = &sourceAttribute,

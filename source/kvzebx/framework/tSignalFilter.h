@@ -30,6 +30,8 @@ class tSignalFilter {  // the digital filter of a clock or trigger that comes in
   // For a route that is made at once.
   // The group of terminals that the signal's route must pass, once its ends are set. Notes the lines at both.
   const char* locate(tInputRouteExpert& route, const tDeviceIdentity& chassis, iTerminalUtilities& terminals, u32 segment, tStatus2& status);
+  void locateEnds(const tCIWString& from, const tCIWString& to, const tGUID& chassis, iTerminalUtilities& terminals,
+                  tStatus2& status);                                                // only notes them
   void specify(const tFilterLines& lines, iAttribute& source, tStatus2& status);    // tells the filter lines of the signal; none: nothing
   void configure(const tFilterLines& lines, iAttribute& source, tStatus2& status);  // the same, then compiles them
 

@@ -11,6 +11,7 @@ namespace {
 struct genericAttributes : testing::Test {  // a task on three counters
   genericAttributes() {
     nHostTest::addConfiguredDevice(u"Dev1", 0x7941);
+    nHostTest::addPlainChannels(u"Dev1", u"_ctr0:3");
     MAPICreateTask(task, u"", u"", u"", nullptr, u"", status);
   }
   ~genericAttributes() override {

@@ -308,6 +308,7 @@ struct tTasks : testing::Test {
 };
 
 TEST_F(tTasks, CountPulsesThatComeOverACable) {
+  nHostTest::addPlainChannels(u"Dev1", u"_ctr0:3");
   nHostTest::connectLines(u"/Mod1/port1line0", u"/Mod2/port0line0");
   std::vector<u32> counts;
   tTask* inputs[2];
@@ -415,6 +416,7 @@ TEST_F(tTasks, ReadSamplesInChunks) {
 }
 
 TEST_F(tTasks, EndTheWaitForAContinuousTask) {
+  nHostTest::addPlainChannels(u"Dev1", u"_ctr1");
   const nHostTest::tManualClock clock;
   tTask* task = createTask(u"Dev1/_ctr1", kCountEdges, kCounterInput);
   task->start(status);

@@ -58,7 +58,7 @@ TEST_F(syncDetection, countsOnlyWhereACableCanBe) {
 }
 
 TEST_F(syncDetection, leavesNoTaskBehindWhenItFails) {
-  world.hardware.addChassis(u"Dev3", tTestProducts::kChassis, {tTestProducts::kModule});  // without plain counters
+  world.hardware.addChassis(u"Dev3", tTestProducts::kChassis, {tTestProducts::kModule});  // its counters serve only its modules
   connectLines(u"/Dev1Bank1/port1line0", u"/Dev1Bank2/port0line0");
   detect({u"Dev1Bank1/port1", u"Dev1Bank2/port0", u"Dev3Bank1/port0"});
   EXPECT_LT(status, 0);

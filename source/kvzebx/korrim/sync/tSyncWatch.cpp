@@ -83,7 +83,8 @@ iAttribute* tSyncWatch::queryAttributePtr(u32 id, iTimingExpert& timing, const t
   for (tLoss& loss : losses) {
     if (status.isFatal() || !loss.isOffered) continue;
     if (id == loss.isLost.getID()) {
-      if (!isSimulated && !loss.isLost.getCoercedValue()) loss.isLost.setCoercedValue(!isInCoherentDomain(timing, status), status);
+      const bool hasDefault = loss.isLost.getState() != nKVVIQ200::kStateConstructed;  // initializers reach it through this query
+      if (hasDefault && !isSimulated && !loss.isLost.getCoercedValue()) loss.isLost.setCoercedValue(!isInCoherentDomain(timing, status), status);
       return &loss.isLost;
     }
     if (id == loss.channels.getID()) {

@@ -1,0 +1,36 @@
+#include "counterSampleClock.h"
+
+namespace nKVOVX100 {
+bool tBRXChassisCISampleTimebaseSubExpert::isOfOtherDevice(tStatus2& status) const {
+  if (!isSet(source) || namesOnboardClock(source.getRequestedValue())) return false;
+  tGUID device;
+  tNString localName;
+  owner->terminals->resolveTerminal(source.getRequestedValue(), owner->chassis->device, device, localName, status);
+  return !status.isFatal() && device != owner->chassis->device;
+}
+
+f64k tBRXChassisCISampleTimebaseSubExpert::getKnownRate(tStatus2& status) const {
+  return !isSet(rate) && isOfOtherDevice(status) ? f64k() : getTimebaseRate(status);
+}
+
+void tBRXChassisCISampleTimebaseSubExpert::resolveTimebase(tStatus2& status) {
+  if (!isOfOtherDevice(status)) return tChassisSampleTimebase::resolveTimebase(status);
+  store({isSet(rate) ? std::optional(rate.getRequestedValue()) : std::nullopt, source.getRequestedValue()}, status);
+}
+
+void tBRXChassisCISampleTimebaseSubExpert::useFastTerminals(tCIWString& from, tCIWString& to, tStatus2& status) {
+  constexpr nTerminals::tName kFastTimebases[] = {nTerminals::k10MHzTimebase, nTerminals::k12_8MHzTimebase, nTerminals::k13_1072MHzTimebase};
+  tGUID device;
+  tNString narrowName;
+  owner->terminals->resolveTerminal(from, owner->chassis->device, device, narrowName, status);
+  const tCIWString localName = toWide(narrowName);
+  if (std::ranges::any_of(kFastTimebases, [&](nTerminals::tName fast) { return localName == fast; })) addFastSuffix(to);
+  checkAllocations(status, localName, to);
+}
+
+void tBRXChassisCISampleClockSubExpert::agreeWithModules(tSelection& selection, tStatus2& status) {
+  proposeRate(selection, status);
+  checkRate(selection, status);
+  updateScanTiming(selection, status);
+}
+}

@@ -1,0 +1,109 @@
+#include "tBRXChassisCITimingExpert.h"
+#include "attributeHashes.h"
+#include "tDefault.h"
+
+KV_REGISTER_CLASS(nKVOVX100::tBRXChassisCITimingExpert);
+
+namespace nKVOVX100 {
+using namespace nKVWAJ100;
+
+const iAttributeHash& tBRXChassisCITimingExpert::getKeys() const { return kBRXChassisCITimingExpertAttributeHash; }
+
+void tBRXChassisCITimingExpert::setUp(tStatus2& status) {
+  initializeEngineRouting(engineRouting, status);
+  tDeferredRoutingSettings& routing = engineRouting.getSettings();
+  timebase.initialize(context, routing, status);
+  sampleClock.initialize(context, timebase, routing, routing, status);
+  armStart.initialize(context, activeModules, owner->subsystemID, status);
+  initializeTriggers(engineRouting, false, status);
+  applyDefaults(*owner->chassis.product, &tAttributeDefaults::timingCI, attributes, status);
+}
+
+// A module stays in the task when its only channel was refused.
+void tBRXChassisCITimingExpert::findActiveModules(tStatus2& status) {
+  activeModules = {};
+  for (iTimingExpert* one : modules)
+    if (auto* module = objectCast<tBRXCartridgeCITimingExpert>(one, status); module && module->hasChannels()) activeModules.push_back(module);
+  activeModules.checkAllocation(status);
+}
+
+void tBRXChassisCITimingExpert::chooseSegment(tStatus2& status) {
+  if (getChassisRecord().segmentCount <= 1) return;
+  u32 slotMask = 0;
+  for (const tBRXCartridgeCITimingExpert* module : activeModules) slotMask |= 1u << module->getSlotIndex() % 32;
+  const u32 before = context.segment;
+  moveToSegment(findFirstSegment(slotMask).value_or(before), spansSegments(slotMask), status);
+  if (context.segment != before) armStart.reserveFilterLine(status);
+}
+
+void tBRXChassisCITimingExpert::analyzeTiming(tStatus2& status) {
+  if (status.isFatal()) return;
+  withdrawTimingType(status);
+  beginAnalysis(status);
+  findActiveModules(status);
+  chooseSegment(status);
+  if (activeModules.empty() || status.isFatal()) return;
+
+  chooseTimingType(status);
+  for (tBRXCartridgeCITimingExpert* module : activeModules) {
+    pushValue(module->timingType, timingType.getRequestedValue(), status);
+    giveSampleClock(*module, status);
+  }
+  if (std::ranges::any_of(timebase.exports.getValue(status), [](const tCIWString& terminal) { return !terminal.empty(); }))
+    tError(kErrorAttributeNotSupported).property(kSampleTimebaseExports).raise(status);
+
+  armStart.validate(status);
+  triggers.selectSubExperts(status);
+  timestamps.analyze(status);
+  sampleClock.selectSampleRate(timingType.getRequestedValue(), owner->channels, status);
+  owner->channels.sort([](const tChassisInputChannelExpert& channel) { return channel.slotNumber.getCoercedValue(); });  // as the modules send
+  checkSampleCounts(status);
+  attachEngineReadback(true, status);
+}
+
+void tBRXChassisCITimingExpert::compileTiming(tStatus2& status) {
+  if (status.isFatal()) return;
+  beginCompile(status);
+  engineRouting.getSettings().clearRouteSpecifiers(status);
+  for (tBRXCartridgeCITimingExpert* module : activeModules) module->engineRouting = &engineRouting;
+  sampleClock.compile(owner->channels.getAll().size(), owner->fields.timing, status);
+  armStart.compile(status);
+  compileTriggers(status);
+  fillAcquisition({&engineRouting}, status);
+  finishCompile(status);
+}
+
+void tBRXChassisCITimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  sampleClock.addControlOperations(kControlCommit, adder, status);
+  armStart.addControlOperations(kControlCommit, adder, status);
+  triggers.addControlOperations(kControlCommit, adder, status);
+  tControlList(adder, status).add(engineRouting, kControlCommit);
+  timestamps.addControlOperations(kControlCommit, adder, status);
+  armStart.addTimeRouting(kControlCommit, adder, status);
+  addStartTimeRouting(kControlCommit, adder, status);
+  addFilterLineOperations(kControlCommit, adder, status);
+}
+
+void tBRXChassisCITimingExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  for (const u32 code : {kControlPreStart, kControlStart}) armStart.addControlOperations(code, adder, status);
+  for (const u32 code : {kControlPreStart, kControlStart}) triggers.start.addControlOperations(code, adder, status);
+  timestamps.addControlOperations(kControlPreStart, adder, status);
+}
+
+void tBRXChassisCITimingExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  timestamps.addControlOperations(kControlPostStop, adder, status);
+  triggers.start.addControlOperations(kControlPostStop, adder, status);
+  armStart.addControlOperations(kControlPostStop, adder, status);
+}
+
+void tBRXChassisCITimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  addFilterLineOperations(kControlUncommit, adder, status);
+  addStartTimeRouting(kControlUncommit, adder, status);
+  armStart.addTimeRouting(kControlUncommit, adder, status);
+  timestamps.addControlOperations(kControlUncommit, adder, status);
+  tControlList(adder, status).add(engineRouting, kControlUncommit);
+  triggers.addControlOperations(kControlUncommit, adder, status);
+  armStart.addControlOperations(kControlUncommit, adder, status);
+  sampleClock.addControlOperations(kControlUncommit, adder, status);
+}
+}
