@@ -88,11 +88,13 @@ void tTaskSteps::raiseTo(tState wanted, tStatus2& status) {
       startDevices(status);
     if (!status.isFatal()) state = static_cast<tState>(state + 1);
   }
+  taskObject.setRunning(isRunning());
   if (status.isFatal()) lowerTo(before, status);
 }
 
 void tTaskSteps::lowerTo(tState wanted, tStatus2& status) {
   for (; state > wanted; state = static_cast<tState>(state - 1)) {
+    taskObject.setRunning(false);
     if (state == kRunning)
       perform(kStopPhase, status);
     else if (state == kCommitted)

@@ -34,6 +34,7 @@ class tTaskObject : public nKVVIQ200::iTaskFacade {  // the task object of every
   nKVWAJ110::iRuntime* getRuntime(nKVJOXT100::tStatus2& status);  // made when it is first needed, destroyed with the task object
   void applyChanges(nKVJOXT100::tStatus2& status);                // gives the runtime what was added, updated and removed since the last time
   void setReserved(bool value) { isReserved = value; }            // attributes locked, control operations possible
+  void setRunning(bool value) { hasStarted = value; }
   // The expert is not owned; null: the task has no such channel any more.
   void setChannelExpert(const tCIWString& name, nKVVIQ200::iChannelExpert* expert, nKVJOXT100::tStatus2* status = nullptr);
   tVector<tCIWString> getChannelUsers(const tCIWString& name) const;
@@ -60,6 +61,7 @@ class tTaskObject : public nKVVIQ200::iTaskFacade {  // the task object of every
   void performControlOperation(const nKVWAJ100::tControlOperation& operation, nKVWAJ100::tFixedSizeControlParameterBlock* request,
                                nKVWAJ100::tFixedSizeControlParameterBlock* reply, nKVJOXT100::tStatus2& status) override;
   u32 canPerformControlOperations(nKVJOXT100::tStatus2&) override { return isReserved || controlHandler; }
+  bool isRunning(nKVJOXT100::tStatus2&) override { return hasStarted; }
   u32 getDescriptionCode() override { return 0; }
   tWString getDescription() override { return name; }
   u32 getDescriptionContext() override { return 0; }
@@ -82,7 +84,7 @@ class tTaskObject : public nKVVIQ200::iTaskFacade {  // the task object of every
 
   tWString hostName;
   nKVWAJ110::iRuntime* runtime = nullptr;
-  bool isReserved = false;
+  bool isReserved = false, hasStarted = false;
   std::vector<u32> usedIDs;
   std::vector<std::unique_ptr<tTaskSettings>> taskSettings;
   std::vector<std::unique_ptr<tTaskSettings>> removedSettings;  // that the runtime still has

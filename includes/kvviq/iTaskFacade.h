@@ -12,6 +12,7 @@ class iPrimitiveSettingsManager : public virtual nKVDUZ220::iPrimitiveSettingsMa
   virtual void performControlOperation(const nKVWAJ100::tControlOperation& operation, nKVWAJ100::tFixedSizeControlParameterBlock* request,
                                        nKVWAJ100::tFixedSizeControlParameterBlock* reply, tStatus2& status) = 0;  // either block may be null
   virtual u32 canPerformControlOperations(tStatus2& status) = 0;                                                  // 1 while the task is reserved
+  virtual bool isRunning(tStatus2& status) = 0;                                                                   // between its start and its stop
 };
 
 struct tLocalChannelSpecification {  // a channel that an expert adds for its own use

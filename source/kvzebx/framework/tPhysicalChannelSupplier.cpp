@@ -1,40 +1,31 @@
 #include "tPhysicalChannelSupplier.h"
+#include "codeTable.h"
 #include "errorCodes.h"
 #include "nString.h"
+#include "usageTypes.h"
 
 namespace nKVOVX100 {
 using nKVZODCF100::tPhysicalChannelInfo;
 
 namespace {
-// What the host calls the codes of channel records, in the order of the codes. A usage type has the channel's direction in front.
-constexpr i32 kWirings[] = {kDifferential, kPseudodifferential, kReferenced, kNonreferenced};
-constexpr i32 kIn = 10 * 100000000, kOut = 11 * 100000000, kLineIn = 12 * 100000000, kLineOut = 13 * 100000000;
-constexpr i32 kCounterIn = 14 * 100000000, kCounterOut = 15 * 100000000;
-// clang-format off
-constexpr i32 kUsageTypes[] = {
-    kIn + kCurrent, kIn + kCurrentACRMS, kIn + kResistance, kIn + kStrainGage, kIn + kBuiltInSensor, kIn + kRTD, kIn + kThermistor,
-    kIn + kThermocouple, kIn + kVoltage, kIn + kVoltageACRMS, kIn + kVoltageWithExcitation, kIn + kMicrophone, kIn + kAccelerometer,
-    kIn + kEddyCurrentProbe, kIn + kForceBridge, kIn + kForceIEPE, kIn + kPressureBridge, kIn + kTorqueBridge, kIn + kBridge,
-    kIn + kVelocityIEPE, kOut + kCurrent, kOut + kVoltage, kCounterIn + kCountEdges, kCounterIn + kDutyCycle, kCounterIn + kFrequency,
-    kCounterIn + kPeriod, kCounterIn + kPulseWidth, kCounterIn + kSemiPeriod, kCounterIn + kTwoEdgeSeparation, kCounterIn + kPulseFrequencyInput,
-    kCounterIn + kPulseTimeInput, kCounterIn + kPulseTicksInput, kCounterIn + kAngularPosition, kCounterIn + kLinearPosition,
-    kCounterIn + kAngularVelocity, kCounterIn + kLinearVelocity, kCounterOut + kKeyingFrequency, kCounterOut + kKeyingTicks,
-    kCounterOut + kKeyingTime, kCounterOut + kPulseOutputFrequency, kCounterOut + kPulseOutputTicks, kCounterOut + kPulseOutputTime,
-    kLineIn + kLineInput, kLineOut + kLineOutput};
-// clang-format on
-static_assert(std::size(kUsageTypes) == static_cast<std::size_t>(tUsage::kNone));
+tVector<i32> listTerminalConfigurations(std::span<const tWiring> wirings, tStatus2& status) {
+  tVector<i32> configurations;
+  for (const tWiring wiring : wirings)
+    if (wiring != tWiring::kInternal) configurations.push_back(getTerminalConfiguration(wiring, status));  // nothing that a user could choose
+  return configurations;
+}
 
-template <class tCode, std::size_t n>
-tVector<i32> translate(std::span<const tCode> codes, const i32 (&values)[n], tStatus2& status) {
-  tVector<i32> result;
-  for (const tCode code : codes) {
-    if constexpr (std::is_same_v<tCode, tWiring>)
-      if (code == tWiring::kInternal) continue;  // nothing that a user could choose
-    const auto place = static_cast<std::size_t>(code);
-    if (place >= n) status.setCode(kErrorCodeOutOfRange, "kvovru");
-    result.push_back(place < n ? values[place] : 0);
+// In the host's lists a usage type has the kind of its channel in front.
+tVector<i32> listUsageTypes(std::span<const tUsage> usages, tStatus2& status) {
+  static constexpr tCodeRow<i32> kKinds[] = {{kAnalogInput, 10},   {kAnalogOutput, 11}, {kDigitalInput, 12},
+                                             {kDigitalOutput, 13}, {kCounterInput, 14}, {kCounterOutput, 15}};
+  constexpr i32 kKindFactor = 100000000;
+  tVector<i32> types;
+  for (const tUsage usage : usages) {
+    const tUsageType type = getUsageType(usage, status);
+    types.push_back(codeOf(kKinds, type.channelType, kErrorCodeOutOfRange, status) * kKindFactor + type.usageType);
   }
-  return result;
+  return types;
 }
 }
 
@@ -65,10 +56,10 @@ void tPhysicalChannelSupplier::addPhysicalChannelInfo(const tChannelRecord& reco
   if (status.isFatal()) return;
   tPhysicalChannelInfo& info = channels.back();
   info.setName(record.name, status);
-  info.setSupportedTerminalConfigurationTypes(translate(record.wirings, kWirings, status), status);
+  info.setSupportedTerminalConfigurationTypes(listTerminalConfigurations(record.wirings, status), status);
   info.setExpert(record.expert, status);
   info.device = device;
-  info.setUsageTypes(translate(record.usages, kUsageTypes, status), status);
+  info.setUsageTypes(listUsageTypes(record.usages, status), status);
   constexpr u32 kHighestChannelClass = 2;
   if (static_cast<u32>(record.channelClass) > kHighestChannelClass)
     status.setCode(kStatusUnexpected, "kvovru", "source/kvzebx/tPhysicalChannelSupplier", 215);
