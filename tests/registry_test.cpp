@@ -52,7 +52,7 @@ constexpr tClassGroup kGroups[] = {
       tBaseBRXCartridgeCalibrator tBaseZEBCalibrationManager tDefaultConstantBRXCartridgeCalibrationManager iMCalBoardCalibrator)"},
     {"nKVOVX100::", kAbstract, true, "tBaseTVRCalibrationDataRetriever iCalibrationDataRetriever iHardwareCalibrationDataRetriever"},
     {"nKVOVX100::", kAbstract, true, "iAICalibrationDataRetriever"},
-    {"nKVOVX100::", kConcrete, false, R"(
+    {"nKVOVX100::", kConcrete, true, R"(
       tDummyAICalibrationDataRetriever tBaseTVR_AICalibrationDataRetriever tTVR_AIAnalogRangeHardwareCalibrationDataRetriever
       tTVR_AIHardwareCalibrationDataRetriever tTVR_MCalCalibrationDataRetriever tBaseTVR_AO_DSACalibrationDataRetriever
       tBaseTVR_AOCalibrationDataRetriever tSoftwareQuarterBridgeCompletionBridgeNullCalibration tThermocoupleLeadOffsetNullingCalibration)"},
@@ -80,13 +80,13 @@ constexpr tClassGroup kGroups[] = {
       tBRX_AI_DSASyncStrategy tBRX_AIMixedSyncStrategy tBRX_AISyncStrategy tBRX_AO_DSASyncStrategy tBRX_AOMixedSyncStrategy tBRX_AOSyncStrategy
       tBRX_DISyncStrategy tBRX_DOSyncStrategy tBRXTimeSyncStrategy tBRXMixedTimeSyncStrategy tBRX_DSATimeSyncStrategy
       tBRXHybridTimeSyncStrategy tBRXMixedHybridTimeSyncStrategy tBRX_DSAHybridTimeSyncStrategy tBRXShadowedTimingAttributes)"},
-    {"nKVOVX100::", kAbstract, false, R"(
+    {"nKVOVX100::", kAbstract, true, R"(
       iAITerminalSubExpertProvider iBRXSlowAIDeviceProxy iBRXCartridgeAnalogTriggerSubExpert tBasePoweredSensorExpertData)"},
     {"nKVOVX100::", kConcrete, false, R"(
       tBRXCartridgeAIChannelExpert tBRXCartridgeAIDeviceExpert tBRXCartridgeAITimingExpert tBRXCartridgeAnalogTriggerSubExpert
       tOVP4410PoweredSensorExpertData tBRXCartridgePhysicalChannelMapper tBRXCartridgePhysicalChannelSupplier)"},
     {"nKVOVX100::", kConcrete, false, "tBRXChassisAIChannelExpert tBRXChassisAIDeviceExpert tBRXChassisAITimingExpert"},
-    {"nKVOVX100::", kConcrete, false, R"(
+    {"nKVOVX100::", kConcrete, true, R"(
       tChildAccessoriesPhysicalChannelMapper tCJCAccessoryChannelExpert tCJCAccessoryDeviceExpert tConnectionDeviceExpert)"},
     {"nKVOVX100::", kConcrete, false, R"(
       tBRXCartridgeAO_DSATimingExpert tBRXCartridgeAO_ZEBTimingExpert tBRXCartridgeAOChannelExpert tBRXCartridgeAODeviceExpert

@@ -23,6 +23,9 @@ struct tMultiplexerCodes {
   u32 positive = kAllOnes, negative = kAllOnes, select = 0;
 };
 
+// The ratio, in V/V, of a bridge whose other three arms have the nominal resistance.
+inline f64 completeQuarterBridge(f64 ohms, f64 nominal) { return ohms < 0.0 ? 0.5 : nominal / (nominal + ohms) - 0.5; }
+
 // The value is not among those that the module has: the error lists them, in the order given.
 template <class T>
 void refuseValue(u32 attributeID, const std::type_identity_t<T>& requested, const tVector<T>& allowed, tStatus2& status,

@@ -20,7 +20,7 @@ f64 toRangeUnits(const tAIChannelSetup& setup, f64 value) {
   return value <= -0.5 ? kUnbounded : value <= 0.5 ? nominal / (value + 0.5) - nominal : 0.0;
 }
 f64 fromRangeUnits(const tAIChannelSetup& setup, f64 value, f64 factor) {
-  if (const auto nominal = setup.completionResistance) value = value >= 0.0 ? *nominal / (*nominal + value) - 0.5 : 0.5;
+  if (setup.completionResistance) value = completeQuarterBridge(value, *setup.completionResistance);
   return setup.excitation.isScaling ? value * factor : value;
 }
 tLimits fromRangeUnits(const tAIChannelSetup& setup, const tLimits& limits, f64 factor) {
