@@ -82,7 +82,7 @@ constexpr tClassGroup kGroups[] = {
       tBRXHybridTimeSyncStrategy tBRXMixedHybridTimeSyncStrategy tBRX_DSAHybridTimeSyncStrategy tBRXShadowedTimingAttributes)"},
     {"nKVOVX100::", kAbstract, true, R"(
       iAITerminalSubExpertProvider iBRXSlowAIDeviceProxy iBRXCartridgeAnalogTriggerSubExpert tBasePoweredSensorExpertData)"},
-    {"nKVOVX100::", kConcrete, false, R"(
+    {"nKVOVX100::", kConcrete, true, R"(
       tBRXCartridgeAIChannelExpert tBRXCartridgeAIDeviceExpert tBRXCartridgeAITimingExpert tBRXCartridgeAnalogTriggerSubExpert
       tOVP4410PoweredSensorExpertData tBRXCartridgePhysicalChannelMapper tBRXCartridgePhysicalChannelSupplier)"},
     {"nKVOVX100::", kConcrete, false, "tBRXChassisAIChannelExpert tBRXChassisAIDeviceExpert tBRXChassisAITimingExpert"},

@@ -11,6 +11,7 @@ inline constexpr std::u16string_view kOwnInput = u"_external_channel";   // valu
 inline constexpr std::u16string_view kGroundInput = u"_aignd_vs_aignd";  // ground against ground; also a physical channel
 inline constexpr std::u16string_view kColdJunctionPrefix = u"_cjtemp";
 inline constexpr u32 kAnalogGroundCode = 257, kFirstSensorCode = 274;  // inputs of the multiplexer: ground, the first cold-junction sensor
+inline constexpr i32 kP4410Model = 23, kP4420Model = 24, kP4450Model = 25;
 
 enum class tMeasurementClass { kResistive, kBridge, kCurrent, kColdJunction, kOther };  // kBridge: also other excited voltages
 
@@ -32,6 +33,13 @@ void refuseValue(u32 attributeID, const std::type_identity_t<T>& requested, cons
                  std::source_location where = std::source_location::current()) {
   allowed.checkAllocation(status);
   if (!status.isFatal()) tError(kErrorUnsupportedValue, where).allowed<T>(attributeID, requested, allowed).raise(status);
+}
+
+inline void refuseOutsideLimits(u32 attributeID, f64 requested, const tLimits& limits, tStatus2& status,
+                                std::source_location where = std::source_location::current()) {
+  tError error(kErrorUnsupportedValue, where);
+  error.property(attributeID).value(requested, kUsageRequestedValue).value(limits.maximum, kUsageMaximum).value(limits.minimum, kUsageMinimum);
+  error.raise(status);
 }
 
 template <class T>

@@ -6,7 +6,6 @@
 namespace nKVOVX100 {
 namespace {
 constexpr i32 kErrorCouplingContradictsInput = -201125, kErrorDCWithCurrentExcitation = -201172, kErrorCouplingNotSupported = -201498;
-constexpr i32 kP4410Model = 23, kP4450Model = 25;
 }
 
 void tAICouplingSubExpert::initialize(tZEBAttributeMap& attributes, const tInputRecord& newInput, tStatus2& status) {

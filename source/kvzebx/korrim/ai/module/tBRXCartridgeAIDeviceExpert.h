@@ -43,7 +43,6 @@ class tBRXCartridgeAIDeviceExpert : public tDeviceExpert, public virtual nKVVIQ2
   void setUpSettings(tStatus2& status);
   void commitDeviceSettings(tStatus2& status);
   void commitFIFOSettings(tStatus2& status);
-  tPrimitiveRegistration& getBus();
 
   tSettingsManager<nKVOVR100::tAISubsystemSettings> subsystem;
   tModuleProcessor program;

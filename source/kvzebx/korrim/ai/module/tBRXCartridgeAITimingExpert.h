@@ -40,6 +40,7 @@ class tBRXCartridgeAITimingExpert : public virtual iBRXCartridgeAITimingExpert,
   void setDeferredRoutingSettings(const tModuleDeferredRoutes& newRoutes) { deferredRoutes = newRoutes; }  // before each compile
   void updateTimebaseDivisor(tStatus2& status) override;
   void updateFromChannels(tStatus2& status) override;
+  u32 getUserADCTimingCode(tStatus2& status) const;  // of the converter's mode that the user has set; 0: none
   u32 getSlotIndex() const override { return module ? module->slotIndex : kAllOnes; }
   const tGUID& getDevice() const override { return module->device; }
   const tProductDescriptor* getCaps() const override { return module ? module->product : nullptr; }
@@ -54,7 +55,7 @@ class tBRXCartridgeAITimingExpert : public virtual iBRXCartridgeAITimingExpert,
   tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;
 
  private:
-  void createClocks(iTaskFacade* task, tStatus2& status);
+  bool hasParent(tStatus2& status) const;  // none: -89000
   void routeSampleClock(u32 engine, tStatus2& status);
   void fillAcquisition(u32 engine, tStatus2& status);
 
@@ -62,15 +63,16 @@ class tBRXCartridgeAITimingExpert : public virtual iBRXCartridgeAITimingExpert,
   tAIScanlist* channels = nullptr;
   iTerminalUtilities* terminals = nullptr;
   iTimingExpert* parent = nullptr;
+  tSlot slot;
   tModuleDeferredRoutes deferredRoutes;
   bool isPerChannelMode = false, isTriggerUpdateEnabled = true;
 
-  tZEBAttributeMap attributes;
+  mutable tZEBAttributeMap attributes;  // its look-ups change nothing
   tAttribute<u32> settingsID{kTimingControllerSettingsID}, channelCount{kModuleChannelCount};
   tAttribute<f64> slowRateLimit{kSlowRateLimit};
   tAttribute<i32> syncRole{kSyncRole};
   tSettingsManager<nKVOVR100::tInputTimingControllerSettings> controller;
-  tRouteSet routes;
+  tRouteSet actionBitRoute, clockRoutes;
   std::unique_ptr<iBRXCartridgeAnalogTriggerSubExpert> analogTrigger;  // null: the module has no comparator
   std::unique_ptr<tBRXCartridgeAISampleClockSubExpert> sampleClock;    // with the timebase or convert clock that it needs
 };

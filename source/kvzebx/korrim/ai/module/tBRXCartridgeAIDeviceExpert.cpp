@@ -1,0 +1,229 @@
+#include "tBRXCartridgeAIDeviceExpert.h"
+#include "attributeAccess.h"
+#include "attributeHashes.h"
+#include "lookups.h"
+#include "tBRXCartridgeAIDigitizerSubExpert.h"
+#include "tDefault.h"
+
+KV_REGISTER_CLASS(nKVOVX100::tBRXCartridgeAIDeviceExpert);
+
+namespace nKVOVX100 {
+using namespace nKVWAJ100;
+
+namespace {
+constexpr char kRetrieverWithoutData[] = "nKVOVX100::tDummyAICalibrationDataRetriever";
+constexpr u32 kFamilyKnownToProgram = 9;
+constexpr i32 kSamplingMode = 2;
+enum tFIFOTransfer : i32 { kHighSpeedTransfer, kNarrowTransfer };
+
+bool offersAttribute(const tProductDescriptor& product, u32 id) {
+  const i32 model = product.analogInput->model;
+  switch (id) {
+    case kInputStatus10904.channels:
+      return false;
+    case kInputStatus10726.channels:
+    case kInputStatus12544.channels:
+      return model == kP4450Model;
+    case kInputStatus10761.channels:
+      return model == 13 || model == 18;
+    case kInputStatus10902.channels:
+      return model == kP4420Model;
+    case kInputStatus12568.channels:
+      return product.timebases->hasReferenceClock;
+    default:
+      return true;
+  }
+}
+
+bool hasInputRecords(const tProductDescriptor& module) {
+  const tInputRecord* input = module.analogInput;
+  return input && input->converter && input->frontEnd && input->timing && module.timebases && module.processor;
+}
+}
+
+tBRXCartridgeAIDeviceExpert::tBRXCartridgeAIDeviceExpert() = default;
+
+tBRXCartridgeAIDeviceExpert::~tBRXCartridgeAIDeviceExpert() {
+  if (digitizer) digitizer->getChannels().clear();  // while all else stands: the host comes back for a hidden channel that loses its last user
+}
+
+void tBRXCartridgeAIDeviceExpert::setUp(tStatus2& status) {
+  if (!hasInputRecords(*identity.product)) status.setCode(kStatusNullReference, "kvovru");
+  if (status.isFatal()) return;
+  openCalibrationData(status);
+  attributes.initialize(task, kBRXCartridgeAIDeviceExpertAttributeHash, status);
+  digitizer.reset(newObject<tBRXCartridgeAIDigitizerSubExpert>(status, *task, identity, calibrationData.get(), attributes, status));
+  const auto start = [&](tBRXCartridgeAITimingExpert& expert, tStatus2& own) {
+    expert.initialize(task, identity, digitizer->getChannels(), *terminals, own);
+  };
+  timing.select(identity.product->analogInput->timingExpert, start, status);
+  setUpSettings(status);
+  if (status.isFatal()) return;
+
+  const nKVOVR100::tModulePrimitivesRecord ids{program.misc.getPrimitiveID(), program.processor.getPrimitiveID(), program.bus.getPrimitiveID()};
+  digitizer->setModuleSettingIDs(ids);
+  timing.get()->setModuleSettingIDs(ids, status);
+  applyDefaults(*identity.product, &tAttributeDefaults::deviceAI, attributes, status);
+}
+
+void tBRXCartridgeAIDeviceExpert::openCalibrationData(tStatus2& status) {
+  const tCalibrationRecord* record = identity.product->calibration;
+  const auto load = [&](iCalibrationDataRetriever& retriever, tStatus2& own) {
+    retriever.initialize(storageObject, identity.product, own);
+    retriever.loadCalibrationData(own);
+  };
+  calibrationData.select(record && *record->retriever ? record->retriever : kRetrieverWithoutData, load, status);
+}
+
+void tBRXCartridgeAIDeviceExpert::setUpSettings(tStatus2& status) {
+  const tProductDescriptor& product = *identity.product;
+  subsystem.initialize(task, identity.device, {product.analogInput->subsystemSupervisor, kAISubsystemKind}, status);
+  subsystem.getSettings().inputSubsystem = tGeneralIdentifier(identity.device, kInputSubsystemKind, 0, status);
+
+  program.initialize(task, identity, nullptr, status);
+  if (status.isFatal()) return;
+  program.processor.getSettings().isWatchdogManaged = identity.carrier->chassis->watchdog != nullptr;
+  program.addFIFO(status);
+  program.addMisc(status);
+  if (product.processor->highSpeedBus)
+    program.addHighSpeedBus(status);
+  else
+    program.addBus(u"", status);
+  program.highSpeedBus.getSettings().hasNoOversampling = !product.analogInput->timing->oversampling;
+
+  if (!product.channelLEDs || product.channelLEDs->channelCount == 0) return;
+  channelLEDs.initialize(task, identity.device, {product.processor->channelLED, kLEDKind}, status);
+  channelLEDs.getSettings().processorID = program.processor.getPrimitiveID();
+}
+
+void tBRXCartridgeAIDeviceExpert::setParentExpert(iDeviceExpert* newParent, tStatus2& status) {
+  tDeviceExpert::setParentExpert(newParent, status);
+  if (status.isFatal()) return;
+  tObject* parentTiming = newParent ? newParent->queryExpertInterface(nKVVUX100::classOf<iTimingExpert>(), status) : nullptr;
+  timing.get()->setParentTimingExpert(objectCast<iTimingExpert>(parentTiming, status));
+}
+
+tObject* tBRXCartridgeAIDeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
+  using nKVVUX100::classOf;
+  if (status.isFatal()) return nullptr;
+  if (wanted == classOf<iTimingExpert>()) return timing.get();
+  const bool isOwn =
+      wanted == classOf<nKVVIQ200::iControlProviderExpert>() || wanted == classOf<iCapsProvider>() || wanted == classOf<iBRXSlowAIDeviceProxy>();
+  return isOwn ? this : nullptr;
+}
+
+iAttribute* tBRXCartridgeAIDeviceExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
+  iAttribute* attribute = attributes.getAttributePtr(id, status);
+  return attribute && offersAttribute(*identity.product, id) ? attribute : nullptr;
+}
+
+iChannelExpert* tBRXCartridgeAIDeviceExpert::makeChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfiguration& place,
+                                                         iChannelExpert* parentChannel, tStatus2& status) {
+  iChannelExpert* channel = digitizer->createChannel(name, place, parentChannel, status);
+  timing.get()->updateChannelCount(status);
+  return channel;
+}
+
+void tBRXCartridgeAIDeviceExpert::removeChannel(const tCIWString& name, tStatus2& status) {
+  digitizer->getChannels().remove(name);
+  timing.get()->updateChannelCount(status);
+}
+
+u32 tBRXCartridgeAIDeviceExpert::getChannelCount() const { return digitizer->getChannels().getCount(); }
+
+void tBRXCartridgeAIDeviceExpert::setSlowDeviceMode(bool isSlow, tStatus2& status) {
+  if (!status.isFatal()) digitizer->setSlowDeviceMode(isSlow);
+}
+
+f64 tBRXCartridgeAIDeviceExpert::computeModuleScanTiming(u32 scansPerTerm, u32 fewestChannels, u32 mostChannels, tStatus2& status) {
+  return digitizer->computeModuleScanTiming(scansPerTerm, fewestChannels, mostChannels, status);
+}
+
+void tBRXCartridgeAIDeviceExpert::analyzeChannels(tStatus2& status) {
+  if (status.isFatal()) return;
+  const tNamingScope errorsNameTheModule(identity.device, status);
+  digitizer->prepareChannels(status);
+}
+
+void tBRXCartridgeAIDeviceExpert::analyzeTiming(tStatus2& status) {
+  if (status.isFatal()) return;
+  const tNamingScope errorsNameTheModule(identity.device, status);
+  for (iDeviceExpert* child : children) child->analyzeTiming(status);
+  timing.get()->updateFromChannels(status);
+}
+
+void tBRXCartridgeAIDeviceExpert::compile(tStatus2& status) {
+  if (status.isFatal() || getChannelCount() == 0) return;
+  const tNamingScope errorsNameTheModule(identity.device, status);
+  digitizer->commit(timing.get()->getChannelModeFlag(), status);
+  timing.get()->compile(status);
+  for (const auto& channel : digitizer->getChannels().getAll()) channel->buildInputExpression(status);
+  commitDeviceSettings(status);
+  commitFIFOSettings(status);
+}
+
+void tBRXCartridgeAIDeviceExpert::commitDeviceSettings(tStatus2& status) {
+  const tProcessorRecord& processor = *identity.product->processor;
+  const tInputRecord& input = *identity.product->analogInput;
+  subsystem.commit(status, 0);
+  program.setFirmware(processor.firmware, status);
+
+  nKVOVR100::tBRXCartridgeMiscSettings& misc = program.misc.getSettings();
+  misc.kindCount = getCartridgeKindCount(processor.kind, status);
+  misc.hasNoConverterFlag = !input.hasConverterProgram;
+  misc.hasConverterFlag = input.hasConverterProgram;
+  misc.isKindNine = processor.family == kFamilyKnownToProgram;
+  misc.resolution = input.converter->resolution;
+  misc.mode = kSamplingMode;
+
+  program.misc.commit(status, 1);
+  program.processor.commit(status, 1);
+  program.getActiveBus().commit(status, 1);
+  channelLEDs.commit(status, 1);
+  program.batch.commit(status, 1);
+}
+
+void tBRXCartridgeAIDeviceExpert::commitFIFOSettings(tStatus2& status) {
+  u32 widestSample = 0, scanBytes = 0;
+  for (const auto& channel : digitizer->getChannels().getAll()) {
+    const u32 bits = readValue(*channel, kSampleWidth, status);
+    widestSample = std::max(widestSample, bits);
+    scanBytes += bits / 8;
+  }
+  nKVOVR100::tBRXCartridgeFIFOSettings& settings = program.fifo.getSettings();
+  settings.transferKind = identity.product->processor->highSpeedBus ? kHighSpeedTransfer : kNarrowTransfer;
+  settings.sampleWidth = static_cast<u8>(widestSample);
+  settings.bytesPerScan = static_cast<u16>(scanBytes);
+  program.fifo.commit(status, 0);
+}
+
+void tBRXCartridgeAIDeviceExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  timing.get()->addCommitControlOperations(adder, status);
+  tControlList(adder, status)
+      .add(program.batch, kControlBatchBegin)
+      .add(program.misc, kControlCommit)
+      .add(program.getActiveBus(), kControlCommit)
+      .add(program.processor, kControlCommit)
+      .add(program.fifo, kControlCommit)
+      .add(program.batch, kControlBatchEnd);
+}
+
+void tBRXCartridgeAIDeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tControlList(adder, status).add(program.fifo, kControlPreStart);
+  timing.get()->addStartControlOperations(adder, status);
+}
+
+void tBRXCartridgeAIDeviceExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tControlList(adder, status).add(program.fifo, kControlPostStop);
+}
+
+void tBRXCartridgeAIDeviceExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tControlList(adder, status)
+      .add(program.batch, kControlBatchBegin)
+      .add(program.processor, kControlUncommit)
+      .add(program.getActiveBus(), kControlUncommit)
+      .add(program.misc, kControlUncommit)
+      .add(program.batch, kControlBatchEnd);
+  timing.get()->addUncommitControlOperations(adder, status);
+}
+}
