@@ -85,7 +85,7 @@ constexpr tClassGroup kGroups[] = {
     {"nKVOVX100::", kConcrete, true, R"(
       tBRXCartridgeAIChannelExpert tBRXCartridgeAIDeviceExpert tBRXCartridgeAITimingExpert tBRXCartridgeAnalogTriggerSubExpert
       tOVP4410PoweredSensorExpertData tBRXCartridgePhysicalChannelMapper tBRXCartridgePhysicalChannelSupplier)"},
-    {"nKVOVX100::", kConcrete, false, "tBRXChassisAIChannelExpert tBRXChassisAIDeviceExpert tBRXChassisAITimingExpert"},
+    {"nKVOVX100::", kConcrete, true, "tBRXChassisAIChannelExpert tBRXChassisAIDeviceExpert tBRXChassisAITimingExpert"},
     {"nKVOVX100::", kConcrete, true, R"(
       tChildAccessoriesPhysicalChannelMapper tCJCAccessoryChannelExpert tCJCAccessoryDeviceExpert tConnectionDeviceExpert)"},
     {"nKVOVX100::", kConcrete, false, R"(

@@ -36,8 +36,15 @@ T readValue(const tGUID& device, u32 id, tStatus2& status) {  // an empty one wh
 // The helper that the device's class names; null, without an error: it names none.
 template <class T>
 std::unique_ptr<T> createHelper(const tGUID& device, tStorageID id, tStatus2& status) {
-  const tNString className = toNarrow(readValue<tWString>(device, id, status));
+  const tWString stored = readValue<tWString>(device, id, status);
+  const tNString className = toNarrow(stored);
+  checkAllocations(status, stored, className);
   return std::unique_ptr<T>(className.empty() ? nullptr : newInstanceAs<T>(className, status));
+}
+
+void checkRecords(const tVector<tPhysicalChannelRecord>& records, tStatus2& status) {
+  records.checkAllocation(status);
+  for (const tPhysicalChannelRecord& record : records) checkAllocations(status, record.channelNames, record.expertClassName);
 }
 
 const tPhysicalChannelInfo* findChannel(const tVector<tPhysicalChannelInfo>& channels, const tCIWString& name) {
@@ -131,8 +138,8 @@ void tDeviceConfiguration::getComponentList(const tGUID& device, const tCIWStrin
   }
   record.channelNames.checkAllocation(status);
   if (status.isFatal() || record.channelNames.empty()) return;
-  components.push_back(record);
-  components.checkAllocation(status);
+  components.push_back(std::move(record));
+  checkRecords(components, status);
 }
 
 void tDeviceConfiguration::getChannelRecords(const tPhysicalChannelRecord& channel, tVector<tPhysicalChannelRecord>& records,
@@ -143,16 +150,17 @@ void tDeviceConfiguration::getChannelRecords(const tPhysicalChannelRecord& chann
     mapper->getChildPhysicalChannels(configuration, channel, found, status);
   else
     found.push_back(channel);
+  checkRecords(found, status);
   for (tPhysicalChannelRecord& record : found) {
     if (!record.expertClassName.empty() || record.channelNames.empty()) continue;
     tVector<tPhysicalChannelInfo> known;
     getPhysicalChannels(record.device, known, status);
     if (const tPhysicalChannelInfo* one = needChannel(known, record.channelNames.front(), status)) record.expertClassName = one->getExpert();
   }
-  found.checkAllocation(status);
+  checkRecords(found, status);
   if (status.isFatal()) return;
   records.insert(records.end(), found.begin(), found.end());
-  records.checkAllocation(status);
+  checkRecords(records, status);
 }
 
 void tDeviceConfiguration::expandPortPhysicalChannel(const tGUID& device, const tCIWString& port, tVector<tCIWString>& lines,

@@ -41,7 +41,13 @@ constexpr tScaledDecimalRange kWideRange{{-2500, -3}, {2500, -3}}, kNarrowRange{
 constexpr tScaledDecimalRange kCurrentRange{{-20, -3, kCurrentQuantity}, {20, -3, kCurrentQuantity}};
 constexpr tScaledDecimalRange kResistanceRange{{0, 0, kResistanceQuantity}, {10000, 0, kResistanceQuantity}};
 constexpr const tScaledDecimalRange* kRangeList[] = {&kWideRange, &kNarrowRange, &kCurrentRange, &kResistanceRange};
-constexpr tInputRangeTable kRanges{.ranges = kRangeList};
+constexpr tRangeConstraint kRangeConstraints[] = {{.range = &kCurrentRange, .leavesNoOther = true, .usage = tUsage::kCurrent},
+                                                  {.range = &kResistanceRange, .leavesNoOther = true, .usage = tUsage::kResistance},
+                                                  {.range = &kResistanceRange, .leavesNoOther = true, .usage = tUsage::kRTD},
+                                                  {.range = &kCurrentRange, .usage = tUsage::kVoltage},
+                                                  {.range = &kCurrentRange, .usage = tUsage::kThermocouple},
+                                                  {.range = &kCurrentRange, .usage = tUsage::kBuiltInSensor}};
+constexpr tInputRangeTable kRanges{.ranges = kRangeList, .constraints = kRangeConstraints};
 constexpr tCurrentRecord kCurrentInput{{{-0.02, 0.02}, &kCurrentRange}, 1.0};
 constexpr u32 kTwoOrFourWires = 1 << 2 | 1 << 4;
 constexpr tResistanceRecord kResistanceInput{{{0, 10000}, &kResistanceRange}, kTwoOrFourWires, kTwoOrFourWires};

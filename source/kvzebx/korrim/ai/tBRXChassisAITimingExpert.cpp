@@ -1,0 +1,349 @@
+#include "tBRXChassisAITimingExpert.h"
+#include "attributeHashes.h"
+#include "tBRXChassisAIDigitizerSubExpert.h"
+#include "tDefault.h"
+#include "tGlobalDriverParameters.h"
+
+namespace nKVOVX100 {
+using enum nKVWAJ100::tControlCode;
+
+namespace {
+constexpr tTimestampRow kTimestampRows[] = {kSampleClockTimestampRow, kStartTimestampRow, kReferenceTimestampRow};
+
+bool isAmong(u32 id, std::initializer_list<u32> ids) { return std::ranges::count(ids, id) != 0; }
+
+template <class T>
+void restoreCoercedValue(tAttribute<T>* attribute, tStatus2& status) {
+  if (attribute) attribute->setCoercedValue(attribute->getRequestedValue(), status);
+}
+}
+
+tBRXChassisAITimingExpert::tBRXChassisAITimingExpert() : tChassisInputTimingExpert(kTimestampRows) {}
+
+const iAttributeHash& tBRXChassisAITimingExpert::getKeys() const { return kBRXChassisAITimingExpertAttributeHash; }
+
+void tBRXChassisAITimingExpert::setUp(tStatus2& status) {
+  attributes.add(std::tie(syncRole, segment, subsystemInUse, startRepeats, referenceRepeats), status);
+  for (tRouting& routing : engineRouting) initializeEngineRouting(routing, status);
+  timebase.initialize(context, engineRouting[1].getSettings(), status);
+  sampleClock.initialize(context, timebase, engineRouting[1].getSettings(), engineRouting[0].getSettings(), status);
+  initializeTriggers(engineRouting[1], true, status);
+  setUpSyncPulse(status);
+
+  applyDefaults(*owner->chassis.product, &tAttributeDefaults::timingAI, attributes, status);
+  subsystemInUse.setAllValues(owner->subsystemID, status);
+  for (auto* id : {&ownGenerator, &generatorInUse}) id->setAllValues(generator.getPrimitiveID(), status);
+  for (auto* zero : {&segment, &startRepeats, &referenceRepeats}) zero->setAllValues(0, status);
+}
+
+// Modules tell their kind by the attributes that they have.
+void tBRXChassisAITimingExpert::addModuleTimingExpert(iTimingExpert& module, tStatus2& status) {
+  auto* timing = objectCast<tBRXCartridgeAITimingExpert>(&module, status);
+  const tModuleKinds kind = attributeOf(module, kReferenceTimebaseSource, status) ? kReferenceClocked
+                            : attributeOf(module, kSyncPulseSource, status)       ? kSelfClocked
+                                                                                  : kChassisClocked;
+  if (status.isFatal()) return;
+  groupedModules.push_back({timing, kind});
+  groupedModules.checkAllocation(status);
+  groupedModules.clearAllocationFailed();
+  tChassisInputTimingExpert::addModuleTimingExpert(module, status);
+  if (groupedModules.size() > modules.size()) groupedModules.pop_back();
+}
+
+bool tBRXChassisAITimingExpert::hasModules(u32 kinds) const {
+  return std::ranges::any_of(groupedModules, [&](const tModule& module) { return module.kind & kinds; });
+}
+
+tBRXCartridgeAITimingExpert* tBRXChassisAITimingExpert::findFirstWithChannels(u32 kinds) const {
+  auto found = withChannels(kinds);
+  return found.empty() ? nullptr : found.front();
+}
+
+iAttribute* tBRXChassisAITimingExpert::getAvailableAttributePtr(u32 id, tStatus2& status) {
+  constexpr i32 kErrorTimebaseIsOfModules = -209845;
+  const auto hasMemory = [](const tModule& module) { return module.timing->getCaps()->analogInput->retrigger != nullptr; };
+  if (isAmong(id, {kStartTriggerWindow, kStartRetriggerWindow, kStartTriggerCount, kReferenceTriggerWindow, kReferenceRetriggerWindow,
+                   kReferenceTriggerCount}) &&
+      !std::ranges::all_of(groupedModules, hasMemory))
+    return nullptr;
+  if (isAmong(id, {kSyncPulseTime, kSyncPulseTimescale, kSyncPulseExports, kSyncPulseSource, kSyncPulseMinimumDelay, kSyncPulseDelay, kFilterDelay,
+                   kExtraSyncDelay, kSyncPulseType}) &&
+      !hasModules(kDeltaSigma))
+    return nullptr;
+
+  if (!hasModules(kReferenceClocked)) {
+    if (isAmong(id, {kReferenceTimebaseRate, kReferenceTimebaseSource})) return nullptr;
+  } else if (isAmong(id, {kSampleTimebaseSource, kSampleTimebaseTerminal}) || (id == kSampleTimebaseRate && hasModules(kSelfClocked))) {
+    status.setCode(kErrorTimebaseIsOfModules, "kvovru");
+  }
+  if (id == kSegment) resolveSegment(status);
+  return tChassisInputTimingExpert::getAvailableAttributePtr(id, status);
+}
+
+void tBRXChassisAITimingExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classNames, tStatus2& status) {
+  enum tFits : u32 { kWithoutDeltaSigma = 1, kOnlyDeltaSigma = 2, kAny = 7 };
+  static constexpr struct {
+    const char* name;
+    tFits fits;
+    bool needsTime;
+  } kStrategies[] = {{"nKVOVX100::tBRXTimeSyncStrategy", kWithoutDeltaSigma, true},
+                     {"nKVOVX100::tBRX_DSATimeSyncStrategy", kOnlyDeltaSigma, true},
+                     {"nKVOVX100::tBRXMixedTimeSyncStrategy", kAny, true},
+                     {"nKVOVX100::tBRXHybridTimeSyncStrategy", kWithoutDeltaSigma, false},
+                     {"nKVOVX100::tBRX_DSAHybridTimeSyncStrategy", kOnlyDeltaSigma, false},
+                     {"nKVOVX100::tBRXMixedHybridTimeSyncStrategy", kAny, false},
+                     {"nKVOVX100::tBRX_AISyncStrategy", kWithoutDeltaSigma, false},
+                     {"nKVOVX100::tBRX_AI_DSASyncStrategy", kOnlyDeltaSigma, false},
+                     {"nKVOVX100::tBRX_AIMixedSyncStrategy", kAny, false}};
+  if (status.isFatal() || !owner || hasModules(kReferenceClocked)) return;
+  const tFits task = !hasModules(kSelfClocked) ? kWithoutDeltaSigma : !hasModules(kChassisClocked) ? kOnlyDeltaSigma : kAny;
+  for (const auto& strategy : kStrategies)
+    if ((strategy.fits == kAny || strategy.fits == task) && (!strategy.needsTime || getChassisRecord().timeSync))
+      classNames.add(strategy.name, status);
+}
+
+void tBRXChassisAITimingExpert::analyzeTiming(tStatus2& status) { analyze(true, status); }
+
+void tBRXChassisAITimingExpert::analyze(bool selectsTriggers, tStatus2& status) {
+  if (status.isFatal()) return;
+  for (tModule& module : groupedModules) module.channelCount = readValue(*module.timing, kModuleChannelCount, status);
+  withdrawChoices(status);
+  beginAnalysis(status);
+  if (getChassisRecord().segmentCount > 1) {
+    const bool isSpanning = resolveSegment(status);
+    moveToSegment(pulseReadback->segment = segment.getCoercedValue(), isSpanning, status);
+  }
+  engineRouting[1].getSettings().sourceQueryPrimitiveID = subsystemInUse.getRequestedValue();
+  pulseRouting[1].getSettings().sourceQueryPrimitiveID = generatorInUse.getRequestedValue();
+
+  sampleClock.setModuleClocking({.usesReferenceClock = hasChannels(kReferenceClocked)});
+  tellModulesTheTiming(status);
+  checkPauseSupport(status);
+  if (selectsTriggers) triggers.selectSubExperts(status);
+  timestamps.analyze(status);
+  selectTransferMode(status);
+  resolveRetriggering(status);
+
+  resolveDSATiming(status);
+  for (iTimingExpert* module : withChannels(kChassisClocked)) giveSampleClock(*module, status);
+  passOnTimebaseExports(status);
+  sampleClock.setModuleClocking({hasChannels(kDeltaSigma), sharesOwnTimebase, hasChannels(kReferenceClocked), isPerChannelMode});
+  sampleClock.selectSampleRate(timingType.getRequestedValue(), owner->channels, status);
+  if (!status.isFatal()) owner->channels.sort([&](tChassisInputChannelExpert& channel) { return asAnalog(channel).getScanKey(status); });
+
+  checkSampleCounts(status);
+  attachEngineReadback(!hasChannels(kDeltaSigma), status);
+  aggregateSyncPulseDelays(status);
+  if (!status.isFatal()) analyzedRate = sampleClock.rate.getCoercedValue();
+}
+
+// A task that the user has changed must come out like a new one.
+void tBRXChassisAITimingExpert::withdrawChoices(tStatus2& status) {
+  withdrawTimingType(status);
+  chosenClockSource.withdraw(sampleClock.source, status);
+  // Rate and source that a strategy has pushed belong together.
+  if (timebase.source.getState() != nKVVIQ200::kStateExpert) chosenTimebaseRate.withdraw(timebase.rate, status);
+  if (timebase.referenceSource.getState() != nKVVIQ200::kStateExpert) chosenReferenceRate.withdraw(timebase.referenceRate, status);
+  timebase.chosenRate.resetToDefault(status);
+  timebase.chosenTerminal.resetToDefault(status);
+  restoreCoercedValue(&sampleClock.edge, status);
+  restoreCoercedValue(&pulseType, status);
+  if (!isPerChannelMode) return;
+  for (const auto key : {kStartTriggerCount, kReferenceTriggerCount, kRetriggerable, kReferenceRetriggerable, kSampleClockTimestampEnable})
+    restoreCoercedValue(attributeOf(attributes, key, status), status);
+}
+
+// Delta-sigma modules decide before the others, and a module that detects an analog trigger before all.
+bool tBRXChassisAITimingExpert::resolveSegment(tStatus2& status) {
+  const u32 slots = getModuleSlotMask(status);
+  u32 deltaSigmaSlots = 0;
+  for (const tModule& module : groupedModules)
+    if (module.kind & kDeltaSigma) deltaSigmaSlots |= 1u << module.timing->getSlotIndex() % 32;
+  u32 chosen = findFirstSegment(deltaSigmaSlots ? deltaSigmaSlots : slots).value_or(context.segment);
+  if (const auto slot = findAnalogTriggerSlot(status)) chosen = slotOf(*slot, getChassisRecord(), status).segment;
+  if (chosen != segment.getCoercedValue() || !owner->task->areAttributesLocked(status)) pushValue(segment, chosen, status);
+  return spansSegments(slots);
+}
+
+std::optional<u32> tBRXChassisAITimingExpert::findAnalogTriggerSlot(tStatus2& status) {
+  if (!hasModules(kReferenceClocked)) return {};
+  const bool isReference = triggers.reference.getTriggerType(status) != kNone;
+  const i32 type = isReference ? triggers.reference.getTriggerType(status) : triggers.start.getTriggerType(status);
+  if (type != kAnalogEdge && type != kAnalogMultiEdge) return {};
+  const auto key = type == kAnalogEdge ? (isReference ? kReferenceAnalogSource : kStartAnalogSource)
+                                       : (isReference ? kReferenceMultiEdgeSources : kStartMultiEdgeSources);
+  const auto* source = needAttribute(attributes, key, status);
+  for (const tModule& module : groupedModules) {
+    auto* comparator = module.kind == kReferenceClocked ? queryInterface<iBRXCartridgeAnalogTriggerSubExpert>(*module.timing, status) : nullptr;
+    if (source && comparator && comparator->isTriggerSourceOnCartridge(*source, status)) return module.timing->getSlotIndex();
+  }
+  return {};
+}
+
+// The type is settled before triggers, timestamps and modules look at it.
+void tBRXChassisAITimingExpert::tellModulesTheTiming(tStatus2& status) {
+  const bool lacksRate = hasChannels(kDeltaSigma) && !sampleClock.getRequestedRate(status).known;  // refused later, by its own code
+  if (hasChannels(kAnyModule) && !lacksRate) chooseTimingType(status);
+  for (iTimingExpert* module : modules) {
+    if (isSet(timingType)) offerValue(*module, kSampleTimingType, timingType.getRequestedValue(), status);
+    auto* role = attributeOf(*module, kSyncRole, status);
+    if (role && (isSet(syncRole) || role->getState() == nKVVIQ200::kStateExpert)) pushValue(*role, syncRole.getRequestedValue(), status);
+  }
+}
+
+void tBRXChassisAITimingExpert::checkPauseSupport(tStatus2& status) {
+  const i32 type = triggers.pause.getTriggerType(status);
+  if (type == kNone) return;
+  for (const auto* module : withChannels(kAnyModule))
+    if (!module->getCaps()->analogInput->triggers.pause)
+      tError(kErrorAttributeNotSupported)
+          .value(module->getDevice(), kUsageDevice)
+          .newline()
+          .property(kPauseTriggerType, kUsageListedProperty)
+          .enumeration(kPauseTriggerType, type)
+          .raise(status);
+}
+
+// Only the module that makes the clock can export its timebase.
+void tBRXChassisAITimingExpert::passOnTimebaseExports(tStatus2& status) {
+  const tVector<tCIWString>& wanted = timebase.exports.getRequestedValue();
+  bool isTaken = std::ranges::all_of(wanted, [](const tCIWString& name) { return name.empty(); });
+  for (auto* module : withChannels(kDeltaSigma))
+    if (auto* exports = attributeOf(*module, kSampleTimebaseExports, status)) {
+      const bool takes = module == timebaseModule && !std::exchange(isTaken, true);
+      exports->setCoercedValue(takes ? wanted : exports->getRequestedValue(), status);
+    }
+  if (!isTaken) tError(kErrorAttributeNotSupported).property(kSampleTimebaseExports, kUsageListedProperty).raise(status);
+}
+
+void tBRXChassisAITimingExpert::compileTiming(tStatus2& status) {
+  if (status.isFatal()) return;
+  if (const f64k rate = getSelectedRate(); rate.known && rate.value != analyzedRate) {  // a strategy has set another since
+    for (const tModule& module : groupedModules) module.timing->setTriggerUpdateEnabled(false);
+    analyze(false, status);
+    for (const tModule& module : groupedModules) module.timing->setTriggerUpdateEnabled(true);
+  }
+
+  beginCompile(status);
+  for (tRouting* routing : {&engineRouting[0], &engineRouting[1], &pulseRouting[0], &pulseRouting[1], &pulseTimeRouting})
+    routing->getSettings().clearRouteSpecifiers(status);
+  for (const tModule& module : groupedModules)
+    module.timing->setDeferredRoutingSettings({{&engineRouting[0], &engineRouting[1]}, {&pulseRouting[0], &pulseRouting[1]}});
+  propagateExtraDelay(status);
+
+  const tInputSubsystemFields& fields = owner->fields;
+  sampleClock.compile(owner->channels.getAll().size(), fields.timing, status);
+  refuseTimestampsInPerChannelMode(status);
+  compileTriggers(status);
+  fillAcquisition({&engineRouting[0], &engineRouting[1]}, status);
+  fields.timing.isClockedByReference = usesModuleTimer();
+  fields.timing.triggerCount = triggerCount;
+  if (getChassisRecord().segmentCount > 1) fields.control.overrunCode = isPerChannelMode ? kErrorModuleMemoryOverflow : kErrorSamplesLost;
+  commitSyncPulseSettings(status);
+  finishCompile(status);
+}
+
+void tBRXChassisAITimingExpert::refuseTimestampsInPerChannelMode(tStatus2& status) {
+  if (!isPerChannelMode || !getChassisRecord().timeSync) return;
+  for (const tTimestampRow& row : kTimestampRows)
+    if (const tAttribute<u32>& enable = timestamps.find(row.event)->enable; isSetByUser(enable) && enable.getRequestedValue() != 0)
+      tError(kErrorConflictingAttributes)
+          .property(kInputTransferCondition, kUsageListedProperty)
+          .enumeration(kInputTransferCondition, kPerChannelMode, kUsageConflictingValue)
+          .property(row.enable, kUsageHeader)
+          .enumeration(row.enable, static_cast<i32>(enable.getRequestedValue()))
+          .raise(status);
+  timestamps.find(kSampleClockEvent)->enable.setCoercedValue(0, status);  // on by default
+}
+
+void tBRXChassisAITimingExpert::describeStream(tInputStream& stream, tStatus2& status) {
+  tChassisInputTimingExpert::describeStream(stream, status);
+  if (timestamps.find(kSampleClockEvent)->isEnabled()) stream.timestampRead = timestamps.getReadOperation(kSampleClockEvent, status);
+  if (!isPerChannelMode) return;
+  // The modules have cut each record already.
+  stream.isPerChannelMode = true;
+  stream.referenceMode = kNoReferenceTrigger;
+  stream.pretriggerSamples = 0;
+  stream.samplesPerChannel *= triggerCount;
+}
+
+tModuleAcquisition tBRXChassisAITimingExpert::getModuleAcquisition(tStatus2& status) {
+  const f64k rate = getSelectedRate();
+  return {.triggerCount = triggerCount,
+          .pretriggerSamples = getPretriggerSamples(status),
+          .samplesPerChannel = samplesPerChannel.getValue(status),
+          .triggerWindow = triggerWindow,
+          .retriggerWindow = retriggerWindow,
+          .sampleRate = rate.known ? std::optional(rate.value) : std::nullopt};
+}
+
+bool tBRXChassisAITimingExpert::transfersBeforeTiming(tStatus2& status) const {
+  u32 isWanted = 0;
+  if (owner->chassis.product->transfer->connection == tConnection::kNetworkChassis)
+    nKVYOSK100::tGlobalDriverParameters::getInstance().getParameter(u"OrvelEnableDataTransferBeforeTiming", 0, isWanted, status, true);
+  return isWanted != 0 || hasChannels(kReferenceClocked);
+}
+
+// Deferred routes come after the primitives that they ask, and leave before them.
+void tBRXChassisAITimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tControlList list(adder, status);
+  sampleClock.addControlOperations(kControlCommit, adder, status);
+  if (hasTimedSyncPulse()) {
+    pulseTimeTrigger.addControlOperations(kControlCommit, adder, status);
+    list.add(pulseTimeRouting, kControlCommit);
+  }
+  triggers.addControlOperations(kControlCommit, adder, status);
+  timestamps.addControlOperations(kControlCommit, adder, status);
+  addStartTimeRouting(kControlCommit, adder, status);
+  pulseExportRoute.addCommitControlOperations(adder, status);
+  if (pulseType.getRequestedValue() != kTime) pulseSourceRoute.addCommitControlOperations(adder, status);
+  timerTimebaseRoute.addCommitControlOperations(adder, status);
+  list.add(generator, kControlCommit);
+  for (const tRouting* routing : {&engineRouting[1], &engineRouting[0], &pulseRouting[0], &pulseRouting[1]}) list.add(*routing, kControlCommit);
+  addFilterLineOperations(kControlCommit, adder, status);
+}
+
+void tBRXChassisAITimingExpert::addLastCommitOperation(tControlOperationAdder& adder, tStatus2& status) const {
+  tControlList(adder, status).add(timerRouting, kControlCommit);
+}
+
+void tBRXChassisAITimingExpert::addPreStartControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+  for (const u32 code : {kControlPreStart, kControlStart}) triggers.start.addControlOperations(code, adder, status);
+  timestamps.addControlOperations(kControlPreStart, adder, status);
+  if (hasTimedSyncPulse())
+    for (const u32 code : {kControlPreStart, kControlStart}) pulseTimeTrigger.addControlOperations(code, adder, status);
+  tControlList(adder, status).add(generator, kControlPreStart).add(timer, kControlPreStart).add(timer, kControlStart);
+}
+
+void tBRXChassisAITimingExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+  tControlList(adder, status).add(timer, kControlStop);
+  if (hasTimedSyncPulse()) pulseTimeTrigger.addControlOperations(kControlPostStop, adder, status);
+  timestamps.addControlOperations(kControlPostStop, adder, status);
+  triggers.start.addControlOperations(kControlPostStop, adder, status);
+}
+
+void tBRXChassisAITimingExpert::addPostStopControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+  tControlList(adder, status).add(timer, kControlPostStop).add(generator, kControlPostStop);
+}
+
+void tBRXChassisAITimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tControlList list(adder, status);
+  list.add(timer, kControlUncommit);
+  addFilterLineOperations(kControlUncommit, adder, status);
+  for (const tRouting* routing : {&pulseRouting[0], &pulseRouting[1], &engineRouting[0], &engineRouting[1]}) list.add(*routing, kControlUncommit);
+  list.add(generator, kControlUncommit);
+  timerTimebaseRoute.addUncommitControlOperations(adder, status);
+  if (pulseType.getRequestedValue() != kTime) pulseSourceRoute.addUncommitControlOperations(adder, status);
+  pulseExportRoute.addUncommitControlOperations(adder, status);
+  addStartTimeRouting(kControlUncommit, adder, status);
+  timestamps.addControlOperations(kControlUncommit, adder, status);
+  triggers.addControlOperations(kControlUncommit, adder, status);
+  if (hasTimedSyncPulse()) {
+    list.add(pulseTimeRouting, kControlUncommit);
+    pulseTimeTrigger.addControlOperations(kControlUncommit, adder, status);
+  }
+  sampleClock.addControlOperations(kControlUncommit, adder, status);
+}
+}
+
+KV_REGISTER_CLASS(nKVOVX100::tBRXChassisAITimingExpert);

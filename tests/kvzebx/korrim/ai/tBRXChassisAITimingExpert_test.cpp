@@ -1,0 +1,284 @@
+#include <gtest/gtest.h>
+#include "analogInputSettings.h"
+#include "moduleSettings.h"
+#include "routingSettings.h"
+#include "synchronizationSettings.h"
+#include "tAcquisition.h"
+#include "tBRXCartridgeAITimingExpert.h"
+#include "tTestBank.h"
+#include "tTestWorld.h"
+
+namespace nHostTest {
+struct tSinkingTimingExpert : nKVOVX100::tBRXCartridgeAITimingExpert {  // never takes the rate that it is offered
+  void updateFromChannels(tStatus2& status) override {
+    if (auto* rate = objectCast<tAttribute<f64>>(queryTimingAttributePtr(kSampleRate, status)))
+      rate->setCoercedValue(rate->getRequestedValue() / 2, status);
+  }
+};
+
+namespace {
+using namespace nKVOVR100;
+using nKVTOQ100::iTask;
+
+constexpr u32 kP4420 = 0x7941, kP4450 = 0x7943, kP4410 = 0x7945, kP4420Bank = 0x7940, kP4450Bank = 0x7942, kP4410Bank = 0x7944;
+constexpr tRetriggerRecord kMemory{.memorySize = 1001, .minimumSamples = 2, .maximumTriggerCount = 100};
+
+struct tThermocoupleInputs : tAcquisition {  // within the range of an OV-P4420
+  explicit tThermocoupleInputs(const tWString& channels) : tAcquisition(channels) {
+    set(kInputMinimum, -0.075);
+    set(kInputMaximum, 0.075);
+  }
+};
+
+struct tRefusal {
+  std::function<void(tAcquisition&)> change;
+  std::string error;  // how it begins
+};
+void expectRefusals(const std::function<void(tAcquisition&)>& prepare, const std::vector<tRefusal>& refusals) {
+  for (const auto& [change, error] : refusals) {
+    const tRecorder recorder;
+    tAcquisition task;
+    prepare(task);
+    change(task);
+    ASSERT_EQ(task.status, 0) << error << ": " << task.takeError();
+    task.start();
+    EXPECT_EQ(task.takeError().substr(0, error.size()), error);
+    EXPECT_EQ(recorder.listRequests(), "") << error;
+  }
+}
+
+bool isConnected(const std::string& route) { return listConnections().find(route + "\n") != std::string::npos; }
+
+TEST(ChassisAITiming, DeltaSigmaBanksNeedARateAndRunOnceTheyHaveIt) {
+  for (const auto& [chassis, bank, usage] : {std::tuple(kP4410, kP4410Bank, kVoltage), std::tuple(kP4450, kP4450Bank, kStrainGage)}) {
+    tTestWorld world(chassis, {bank});
+    tAcquisition task(u"Dev1Bank1/ai0", usage);
+    EXPECT_EQ(task.verify(), -201087);
+    task.takeError();
+    task.setTiming(kSampleRate, 1000.0);
+    EXPECT_EQ(task.getTiming(kSampleTimingType), kSampleClock) << task.takeError();
+    task.setTiming(kSampleTimingType, kOnDemand);
+    EXPECT_EQ(task.verify(), -200077);
+    task.takeError();
+    task.setTiming(kSampleTimingType, kSampleClock);
+    EXPECT_EQ(task.read(5, 1).size(), 5u) << task.takeError();
+  }
+}
+
+TEST(ChassisAITiming, SharesAFixedTimebaseThatGivesTheRateExactly) {
+  tTestWorld world(kP4410, {kP4410Bank, kP4410Bank});
+  tAcquisition task(u"Dev1Bank2/ai0, Dev1Bank1/ai0");
+  task.setClock(48000);
+  task.setTiming(kSampleTimebaseRate, 12288000.0);
+  EXPECT_EQ(task.getTiming(kSampleTimebaseSource), u"/Dev1/12.288MHzTimebase");
+  EXPECT_EQ(task.getTiming(kSampleTimebaseDivisor), 256u);
+  EXPECT_EQ(task.getTiming(kSampleRate), 48000.0);
+  EXPECT_EQ(task.getTiming(kSampleClockSource), u"/Dev1Bank2/ai/SampleClock");
+  EXPECT_EQ(task.status, 0) << task.takeError();
+
+  tAcquisition named(u"Dev1Bank1/ai0");
+  named.setClock(51200);
+  named.setTiming(kSampleTimebaseSource, u"13.1072MHzTimebase");
+  EXPECT_EQ(named.getTiming(kSampleTimebaseRate), 13107200.0);
+  named.setTiming(kSampleTimebaseSource, u"PFI0");  // the rate that was chosen for the other is no wish
+  EXPECT_EQ(named.verify(), -201096);
+  named.takeError();
+  named.setTiming(kSampleTimebaseRate, 12.8e6);
+  EXPECT_EQ(named.getTiming(kSampleTimebaseSource), u"/Dev1/PFI0") << named.takeError();
+}
+
+TEST(ChassisAITiming, GeneratesTheSyncPulseUnlessALineIsNamed) {
+  tTestWorld world(kP4410, {kP4410Bank});
+  tAcquisition task(u"Dev1Bank1/ai0");
+  const auto generator = [&] {
+    EXPECT_EQ(task.verify(), 0) << task.takeError();
+    const auto& settings = *task.findSettings<tBRXChassisSyncPulseGeneratorSettings>();
+    return std::tuple(settings.isEnabled, settings.identifier.index.value, settings.isLineDeferred, settings.delay);
+  };
+  task.setClock(30000);
+  task.setTiming(kSyncPulseExports, {u"PFI0"});
+  EXPECT_EQ(generator(), std::tuple(1u, -1, 1u, 5u));
+  task.run(&iTask::commit);
+  EXPECT_EQ(task.getTiming(kSyncPulseTerminal), u"/Dev1/SyncPulse0");
+  EXPECT_TRUE(isConnected("/Dev1/Software > /Dev1/SyncPulse0") && isConnected("/Dev1/SyncPulse0 > /Dev1/PFI0")) << listConnections();
+  task.run(&iTask::unreserve);
+
+  task.setTiming(kSyncPulseSource, u"SyncPulse0");
+  task.verify();
+  EXPECT_EQ(task.takeError().substr(0, 25), "-201092 166=property 8764");
+
+  tAcquisition fixed(u"Dev1Bank1/ai0");
+  fixed.setClock(30000);
+  fixed.setTiming(kSyncPulseSource, u"SyncPulse0");
+  fixed.setTiming(kSyncPulseDelay, 0.0075);
+  EXPECT_EQ(fixed.getTiming(kSyncPulseType), kDigitalEdge);
+  const auto& settings = *fixed.findSettings<tBRXChassisSyncPulseGeneratorSettings>();
+  EXPECT_EQ(std::tuple(settings.isEnabled, settings.identifier.index.value, settings.isLineDeferred, settings.delay), std::tuple(0u, 0, 0u, 8u));
+}
+
+TEST(ChassisAITiming, RefusesWhatDeltaSigmaBanksCannotDo) {
+  tTestWorld world(kP4410, {kP4410Bank});
+  expectRefusals(
+      [](tAcquisition& task) {
+        task.add(u"Dev1Bank1/ai0");
+        task.setClock(1000);
+      },
+      {{[](auto& task) { task.setTiming(kSampleRate, 200000.0); }, "-200077 43=property 4932, 36=200000"},
+       {[](auto& task) { task.setTiming(kSampleTimebaseRate, 11e6); }, "-200308 166=property 4872"},
+       {[](auto& task) { task.setTiming(kSampleTimebaseSource, u"20MHzTimebase"); }, "-201088 166=property 4872"},
+       {[](auto& task) { task.setTiming(kSampleClockSource, u"PFI0"); }, "-200414 166=property 6226"},
+       {[](auto& task) { task.setTiming(kStartDelay, 10.0); }, "-201429 166=property 6230"},
+       {[](auto& task) { task.setTiming(kPauseTriggerType, kDigitalLevel); }, "-200452 1="},
+       {[](auto& task) { task.setTiming(kReferenceTriggerType, kDigitalEdge); }, "-200358 166=property 5145"},
+       {[](auto& task) { task.setFinite(1000, 1); }, "-200077 43=property 4880, 36=1, 115=4294967295, 116=2"},
+       {[](auto& task) {
+          task.setFinite(1000, 11);
+          task.setTiming(kReferenceTriggerType, kDigitalEdge);
+          task.setTiming(kPretriggerSamples, 10);
+        },
+        "-200213 166=property 5189, 83=10"}});
+}
+
+TEST(ChassisAITiming, RefusesWhatTheEngineCannotDo) {
+  tTestWorld world(kP4420, {kP4420Bank});
+  const auto external = [](tAcquisition& task) { task.setTiming(kSampleClockSource, u"PFI0"); };
+  expectRefusals(
+      [](tAcquisition& task) {
+        task.add(u"Dev1Bank1/ai0", kThermocouple);
+        task.setClock(10);
+      },
+      {{[](auto& task) { task.setTiming(kSampleTimebaseRate, 1.5e7); }, "-200308 166=property 4872"},
+       {[](auto& task) { task.setTiming(kSampleTimebaseSource, u"PFI0"); }, "-200132 166=property 4872"},
+       {[](auto& task) { task.setTiming(kSampleTimebaseRate, 1e5), task.setTiming(kSampleRate, 2e5); }, "-200332 166=property 4932"},
+       {[&](auto& task) { external(task), task.setTiming(kSampleTimebaseDivisor, 100); }, "-201100 166=property 6379"},
+       {[&](auto& task) { external(task), task.setTiming(kStartDelay, 10.0); }, "-200436 166=property 6230"},
+       {[](auto& task) { task.setTiming(kStartDelay, 1.0); }, "-200336 166=property 6230"},
+       {[](auto& task) { task.setTiming(kStartDelay, 1e10); }, "-200337 166=property 6230"},
+       {[](auto& task) { task.setTiming(kSampleTimebaseExports, {u"PFI0"}); }, "-200452 166=property 6393"}});
+}
+
+TEST(ChassisAITiming, DelaysTheStartAndTakesAClockFromOutside) {
+  tTestWorld world(kP4420, {kP4420Bank});
+  tThermocoupleInputs task(u"Dev1Bank1/ai0");
+  task.setClock(10);
+  task.setTiming(kStartDelayUnits, kSeconds);
+  task.setTiming(kStartDelay, 100.0);  // too many ticks of 80 MHz
+  EXPECT_EQ(task.getTiming(kSampleTimebaseSource), u"/Dev1/20MHzTimebase") << task.takeError();
+  EXPECT_EQ(task.findSettings<tKorrimAISubsystemSettings>()->subsystem.timing.sampleDelay, 2000000000u);
+
+  tThermocoupleInputs outside(u"Dev1Bank1/ai0");
+  outside.setClock(10);
+  outside.setTiming(kSampleClockSource, u"PFI0");
+  outside.setTiming(kSampleClockExports, {u"PFI0", u"PFI1"});
+  ASSERT_EQ(outside.start(), 0) << outside.takeError();
+  for (const char* route : {"/Dev1/PFI0 > /Dev1/ai/SampleClock", "/Dev1/ai/SampleClock > /Dev1/PFI1", "/Dev1/PFI0 > /Dev1/PFI0",
+                            "/Dev1/80MHzTimebase > /Dev1/ai/SampleClockTimebase", "/Dev1/ai/SampleStart > /Dev1/ai/SamplePulse"})
+    EXPECT_TRUE(isConnected(route)) << route << " in\n" << listConnections();
+  EXPECT_FALSE(isConnected("/Dev1/ai/SampleClock > /Dev1/PFI0"));
+}
+
+TEST(ChassisAITiming, RecordsIntoTheBanksMemoryOnceForEachTrigger) {
+  tTestBank bank(tTestBank::kP4410);
+  bank.input.retrigger = &kMemory;
+  tTestWorld world(bank.getChassis(), {bank.getNumber()});
+  const auto prepare = [](tAcquisition& task) {
+    task.add(u"Dev1Bank1/ai0:1");
+    task.setFinite(1000, 100);
+    task.setTiming(kStartTriggerType, kDigitalEdge);
+    task.setTiming(kStartTriggerCount, 5);
+  };
+  {
+    tAcquisition task;
+    prepare(task);
+    EXPECT_EQ(task.get(kInputTransferCondition), kPerChannelMode) << task.takeError();
+    EXPECT_EQ(task.getTiming(kRetriggerable), 1u);
+    EXPECT_EQ(task.findDMA()->get(nKVPUQDR100::kDMASamplesPerChannel), 500);
+    EXPECT_EQ(task.findDMA()->get(nKVPUQDR100::kDMAOverflowStatus), -209829);
+
+    task.setTiming(kStartTriggerCount, 1);
+    EXPECT_EQ(task.get(kInputTransferCondition), 10241);
+    EXPECT_EQ(task.getTiming(kRetriggerable), 0u);
+    EXPECT_EQ(task.getTiming(kSampleClockTimestampEnable), 1u);
+    task.setTiming(kStartTriggerCount, 0);
+    task.setTiming(kRetriggerable, 1);
+    EXPECT_EQ(task.getTiming(kStartTriggerCount), 9u) << task.takeError();
+  }
+  expectRefusals(prepare, {{[](auto& task) { task.setTiming(kStartTriggerCount, 10); }, "-200077 43=property 12572, 36=10, 115=9, 116=0"},
+                           {[](auto& task) { task.setTiming(kSamplesPerChannel, 1001); }, "-200077 43=property 4880, 36=1001, 115=1000, 116=2"},
+                           {[](auto& task) { task.setTiming(kSampleMode, kContinuous); }, "-201298 166=property 4864"},
+                           {[](auto& task) { task.set(kInputTransferCondition, 10241); }, "-201298 166=property 6283"},
+                           {[](auto& task) { task.set(kInputTransferCondition, 10236); }, "-209830 43=property 6283"},
+                           {[](auto& task) { task.setTiming(kRetriggerable, 0); }, "-201298 [86]"},
+                           {[](auto& task) { task.setTiming(kReferenceTriggerType, kDigitalEdge); }, "-209827 [86]"},
+                           {[](auto& task) { task.setTiming(kStartTriggerTimestampEnable, 1); }, "-201298 166=property 6283"}});
+}
+
+TEST(ChassisAITiming, LetsASlotsTimerStartBanksThatFollowAReferenceClock) {
+  tTestBank bank(tTestBank::kReferenceClock);
+  bank.input.retrigger = &kMemory;
+  tTestWorld world(bank.getChassis(), {bank.getNumber(), bank.getNumber()});
+  tAcquisition task(u"Dev1Bank2/ai0");
+  task.setFinite(1000, 100);
+  task.set(kInputTransferCondition, kPerChannelMode);
+  ASSERT_EQ(task.verify(), 0) << task.takeError();
+  EXPECT_EQ(task.getTiming(kReferenceTimebaseSource), u"/Dev1/12.8MHzTimebase");
+  EXPECT_EQ(task.findSettings<tBRXCartridgeTimerSettings>()->runtimeData.identifier.index.value, 1);
+  EXPECT_EQ(task.findSettings<tSyncPulseAndTriggerRoutingSettings>()->destination, u"/Dev1/Slot2/Timer");
+  EXPECT_EQ(task.findSettings<tKorrimAISubsystemSettings>()->subsystem.timing.isClockedByReference, 1u);
+  EXPECT_EQ(task.read(100, 1).size(), 100u) << task.takeError();
+
+  task.set(kInputTransferCondition, 10241);
+  ASSERT_EQ(task.verify(), 0) << task.takeError();
+  EXPECT_FALSE(task.findSettings<tBRXCartridgeTimerSettings>());
+  task.getTiming(kSampleTimebaseSource);
+  EXPECT_EQ(task.status, -209845);
+}
+
+TEST(ChassisAITiming, SpacesTheConversionsOfAMultiplexedBank) {
+  tTestBank bank(tTestBank::kMultiplexed);
+  tTestWorld world(bank.getChassis(), {bank.getNumber()});
+  for (const u32 input : {0, 1, 2}) world.hardware.getModule(world.modules[0]).inputs[input].signal = makeSteady(0.001 * (input + 1));
+  tAcquisition task(u"Dev1Bank1/ai2, Dev1Bank1/ai0:1");
+  task.set(kInputMinimum, -0.01);
+  task.set(kInputMaximum, 0.01);
+  task.setClock(10);
+  const f64 first = task.getTiming(kConvertDelay), period = 1 / task.getTiming(kConvertRate);
+  ASSERT_EQ(task.status, 0) << task.takeError();
+  f64 place = 0;
+  for (const tCIWString channel : {u"Dev1Bank1/ai2", u"Dev1Bank1/ai0", u"Dev1Bank1/ai1"})
+    EXPECT_DOUBLE_EQ(task.get(kConversionOffset, {channel}), first + place++ * period);
+
+  task.set(kAutoZeroMode, kEverySample);  // adds a hidden channel in front
+  const auto volts = task.read(1, 3);
+  ASSERT_EQ(volts.size(), 3u) << task.takeError();
+  for (const auto& [at, expected] : {std::pair(0, 0.003), {1, 0.001}, {2, 0.002}}) EXPECT_NEAR(volts[at], expected, 1e-6);
+}
+
+TEST(ChassisAITiming, GivesUpOnABankThatKeepsLoweringTheRate) {
+  tTestBank bank(tTestBank::kP4420);
+  bank.input.timingExpert = "nHostTest::tSinkingTimingExpert";
+  tTestWorld world(bank.getChassis(), {bank.getNumber()});
+  tThermocoupleInputs task(u"Dev1Bank1/ai0");
+  task.setClock(10);
+  EXPECT_EQ(task.verify(), -213708);
+}
+
+TEST(ChassisAITiming, ClampsADivisorToTheChassisLimit) {
+  tProductVariant chassis(kP4420, kP4420);
+  tInputRecord input = *chassis.product.analogInput;
+  tInputTimingRecord limits = *input.timing;
+  limits.sampleClockDivisor.maximum = 10000;
+  input.timing = &limits;
+  chassis.product.analogInput = &input;
+  const tAddedProduct added{chassis.product, chassis.defaults};
+  tTestWorld world(kP4420, {kP4420Bank});
+  tThermocoupleInputs task(u"Dev1Bank1/ai0");
+  task.setClock(1);
+  EXPECT_EQ(task.verify(), 200027);
+  EXPECT_EQ(task.getTiming(kSampleTimebaseDivisor), 10000u);
+  EXPECT_EQ(task.getTiming(kSampleRate), 10.0);  // of the slowest timebase
+}
+}
+}
+
+KV_REGISTER_CLASS(nHostTest::tSinkingTimingExpert);

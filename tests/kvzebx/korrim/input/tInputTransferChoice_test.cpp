@@ -1,0 +1,108 @@
+#include <gtest/gtest.h>
+#include "analogInputSettings.h"
+#include "dataTransfers.h"
+#include "tAcquisition.h"
+#include "tTestWorld.h"
+
+namespace nHostTest {
+namespace {
+using namespace nKVPUQDR100;
+using nKVOVR100::tKorrimAISubsystemSettings;
+
+constexpr u32 kChassis = 0x7941, kBank = 0x7940;  // an OV-P4420, which reads with a clock or without
+
+struct tTwoInputs : tAcquisition {
+  tTwoInputs() : tAcquisition(u"Dev1Bank1/ai0:1") {
+    set(kInputMinimum, -0.075);
+    set(kInputMaximum, 0.075);
+  }
+};
+
+TEST(InputTransferChoice, RefusesWhatDoesNotFitTheTimingAndWorksOnceMended) {
+  using tChange = void (*)(tAcquisition&);
+  const struct {
+    bool isClocked;
+    tChange change, mend;
+    std::string error;
+  } cases[] = {
+      {true, [](auto& task) { task.setOnDevice(kInputBufferSize, 0); }, [](auto& task) { task.setOnDevice(kInputBufferSize, 100); },
+       "-201025 43=property 4935"},
+      {true, [](auto& task) { task.set(kInputTransferMechanism, kPolled); }, [](auto& task) { task.set(kInputTransferMechanism, kNetworkDMA); },
+       "-201026 43=property 4935"},
+      {true, [](auto& task) { task.setOnDevice(kInputWaitMode, kWaitForInterrupt); },
+       [](auto& task) { task.setOnDevice(kInputWaitMode, kWaitByYielding); }, "-200691 43=property 8754"},
+      {true, [](auto& task) { task.setTiming(kInputTransferBlockSize, 3); }, [](auto& task) { task.setTiming(kInputTransferBlockSize, 4); },
+       "-200877 166=property 8980, 36=3, 84=10000"},
+      {true, [](auto& task) { task.setOnDevice(kInputBufferSize, u64{1} << 32); }, [](auto& task) { task.setOnDevice(kInputBufferSize, 100); },
+       "-50175"},
+      {false, [](auto& task) { task.setOnDevice(kInputBufferSize, 100); }, [](auto& task) { task.setOnDevice(kInputBufferSize, 0); },
+       "-200217 43=property 6252, 25=100, 43=property 4935"},
+      {false, [](auto& task) { task.set(kInputTransferMechanism, kNetworkDMA); }, [](auto& task) { task.setClock(10); }, "-200218 43=property 4935"},
+      {false, [](auto& task) { task.setOnDevice(kInputWaitMode, kWaitWithTime); }, [](auto& task) { task.setClock(10); }, "-200924 36="},
+      {false, [](auto& task) { task.set(kInputTransferMechanism, kNetworkDMA, {u"Dev1Bank1/ai1"}); },
+       [](auto& task) { task.set(kInputTransferMechanism, kPolled); }, "-200106 43=property 6177"},
+      {false, [](auto& task) { task.set(kSyncUnlockBehavior, kMonitorSync); }, [](auto& task) { task.setClock(10); }, "-201298 166=property 12604"}};
+
+  tTestWorld world(kChassis, {kBank});
+  for (const auto& [isClocked, change, mend, error] : cases) {
+    const tRecorder recorder;
+    tTwoInputs task;
+    if (isClocked) task.setClock(10);
+    change(task);
+    task.start();
+    EXPECT_EQ(task.takeError().substr(0, error.size()), error);
+    EXPECT_EQ(recorder.listRequests(), "") << error;
+    mend(task);
+    EXPECT_EQ(task.read(1, 2).size(), 2u) << error << ": " << task.takeError();
+  }
+}
+
+TEST(InputTransferChoice, SizesTheBufferAndForgetsItWithTheClock) {
+  tTestWorld world(kChassis, {kBank});
+  tTwoInputs task;
+  task.setFinite(10, 10);
+  task.setOnDevice(kInputWaitTime, 0.25);
+  EXPECT_EQ(task.getOfDevice(kInputBufferSize), 34u);
+  EXPECT_EQ(task.findDMA()->get(kDMAWaitTime), 250);
+  EXPECT_EQ(task.findDMA()->get(kDMATimestampControlCode), 1002);
+
+  task.setTiming(kReferenceTriggerType, kDigitalEdge);
+  EXPECT_EQ(task.getOfDevice(kOverwriteMode), kOverwrite);
+  EXPECT_EQ(task.findDMA()->get(kDMAPretriggerSamples), 2);
+  EXPECT_EQ(task.findDMA()->get(kDMAReferenceMode), kReferenceTrigger);
+
+  task.setTiming(kReferenceTriggerType, kNone);
+  task.setTiming(kSampleMode, kContinuous);
+  task.setTiming(kSamplesPerChannel, 20000);
+  EXPECT_EQ(task.getOfDevice(kInputBufferSize), 20000u);
+
+  task.setTiming(kSampleTimingType, kOnDemand);
+  EXPECT_EQ(task.getOfDevice(kInputBufferSize), 0u);
+  EXPECT_EQ(task.get(kInputTransferMechanism), kPolled);
+  EXPECT_FALSE(task.findDMA());
+  const auto& settings = *task.findSettings<tKorrimAISubsystemSettings>();
+  EXPECT_EQ(settings.bank.transferID, kAllOnes);
+  EXPECT_EQ(settings.subsystem.taskSegmentAdaptor.transferCode, 0);
+  EXPECT_EQ(task.read(1, 2).size(), 2u) << task.takeError();
+}
+
+TEST(InputTransferChoice, KeepsMoreTransfersUnderWayOnABusWhileSamplesWaitForATrigger) {
+  tProductVariant chassis(kChassis, kChassis);
+  const tTransferRecord bus{.connection = tConnection::kBus};
+  chassis.product.transfer = &bus;
+  const tAddedProduct added{chassis.product, chassis.defaults};
+  tTestWorld world(kChassis, {kBank});
+  tTwoInputs task;
+  task.set(kInputBulkTransferSize, 2048);
+  EXPECT_EQ(task.verify(), -200455);
+  task.takeError();
+
+  task.setFinite(10, 200);
+  task.setTiming(kReferenceTriggerType, kDigitalEdge);
+  EXPECT_EQ(task.get(kInputBulkTransferCount), 16u) << task.takeError();
+  EXPECT_EQ(task.findDMA()->get(kDMARequestSize), 2048);
+  EXPECT_EQ(task.findDMA()->get(kDMANetworkPort), 0);
+  EXPECT_EQ(task.findSettings<tKorrimAISubsystemSettings>()->subsystem.transferSize, 16u);
+}
+}
+}
