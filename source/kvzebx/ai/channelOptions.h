@@ -1,5 +1,6 @@
 #pragma once
 #include <algorithm>
+#include "attributeStates.h"
 #include "errorCodes.h"
 #include "tError.h"
 #include "tProductDescriptor.h"
@@ -47,9 +48,6 @@ void addToSet(tVector<T>& ascending, const std::type_identity_t<T>& value) {  //
   const auto place = std::lower_bound(ascending.begin(), ascending.end(), value);
   if (place == ascending.end() || *place != value) ascending.insert(place, value);
 }
-
-inline bool isSet(const nKVVIQ200::tAttributeBase& attribute) { return attribute.getState() != nKVVIQ200::kStateDefault; }
-inline bool isSetByUser(const nKVVIQ200::tAttributeBase& attribute) { return attribute.getState() == nKVVIQ200::kStateUser; }
 
 inline i64 findInName(std::u16string_view name, std::u16string_view part) {  // in any letter case; -1: not there
   return findCaseInsensitiveW(name.data(), name.size(), 0, part.data(), part.size());

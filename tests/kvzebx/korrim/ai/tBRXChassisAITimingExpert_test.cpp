@@ -7,6 +7,7 @@
 #include "tBRXCartridgeAITimingExpert.h"
 #include "tTestBank.h"
 #include "tTestWorld.h"
+#include "tTwoSegmentChassis.h"
 
 namespace nHostTest {
 struct tSinkingTimingExpert : nKVOVX100::tBRXCartridgeAITimingExpert {  // never takes the rate that it is offered
@@ -175,6 +176,70 @@ TEST(ChassisAITiming, DelaysTheStartAndTakesAClockFromOutside) {
                             "/Dev1/80MHzTimebase > /Dev1/ai/SampleClockTimebase", "/Dev1/ai/SampleStart > /Dev1/ai/SamplePulse"})
     EXPECT_TRUE(isConnected(route)) << route << " in\n" << listConnections();
   EXPECT_FALSE(isConnected("/Dev1/ai/SampleClock > /Dev1/PFI0"));
+}
+
+TEST(ChassisAITiming, FiltersAClockFromOutsideInTheTasksSegment) {
+  const tTwoSegmentChassis twoSegments;
+  tTestWorld world(tTwoSegmentChassis::kProduct, {kP4420Bank, kP4420Bank, kP4420Bank, kP4420Bank, kP4420Bank});
+  tThermocoupleInputs task(u"Dev1Bank5/ai0");
+  task.setClock(10);
+  task.setTiming(kSampleClockSource, u"PFI0");
+  task.setTiming(kSampleClockFilter.enable, 1);
+  task.setTiming(kSampleClockFilter.timebaseRate, 1e6);
+  task.setTiming(kSampleClockFilter.minimumPulseWidth, 2e-6);
+  ASSERT_EQ(task.start(), 0) << task.takeError();
+  const auto* users = task.findSettings<tBRXDeferredFilterRouteSettings>();
+  ASSERT_TRUE(users);
+  EXPECT_EQ(users->terminals, tVector<tWString>{u"/Dev1/Segment2/?/SampleClock"});
+  EXPECT_TRUE(std::ranges::any_of(getConnections(),
+                                  [](const auto& route) { return route.passthroughTerminalGroupName == "Segment2FilterableInternalTrigger"; }));
+
+  task.stop();
+  task.setTiming(kSampleClockFilter.minimumPulseWidth, 0.0);
+  EXPECT_EQ(task.verify(), 0);
+  EXPECT_FALSE(task.findSettings<tBRXDeferredFilterRouteSettings>());
+}
+
+TEST(ChassisAITiming, ClocksOtherBanksFromADeltaSigmaBankAndSlowsOnlyThoseThatKeepUp) {
+  tTestWorld world(tTestProducts::kChassis, {kP4410Bank, kP4420Bank});
+  world.hardware.getModule(world.modules[0]).inputs[0].signal = makeSteady(0.04);
+  world.hardware.getModule(world.modules[1]).inputs[3].signal = makeSteady(-0.03);
+  tThermocoupleInputs task(u"Dev1Bank2/ai3, Dev1Bank1/ai0");
+  task.setTiming(kSampleRate, 30000.0);
+  const auto volts = task.read(1, 2);
+  ASSERT_EQ(volts.size(), 2u) << task.takeError();
+  EXPECT_NEAR(volts[0], -0.03, 1e-6);
+  EXPECT_NEAR(volts[1], 0.04, 2e-6);
+  EXPECT_EQ(task.getTiming(kSampleClockSource), u"/Dev1Bank1/ai/SampleClock");
+  EXPECT_DOUBLE_EQ(task.getTiming(kSampleRate), 12.8e6 / 384);
+  for (const std::size_t bank : {0, 1})
+    if (const auto& frontEnd = *task.findSettings<tAIScanningFrontEndSettings>(bank); frontEnd.identifier.device.value == world.modules[1]) {
+      EXPECT_EQ(frontEnd.scan.isSlow, 0u);
+    }
+}
+
+TEST(ChassisAITiming, PassesOverABankWhoseChannelWasRefused) {
+  tTestWorld world(kP4410, {kP4410Bank, kP4410Bank});
+  tAcquisition task(u"Dev1Bank2/ai0");
+  task.add(u"Dev1Bank1/ai0", kThermocouple);
+  EXPECT_TRUE(std::exchange(task.status, {}).isFatal());
+  task.setClock(1000);
+  EXPECT_EQ(task.read(3, 1).size(), 3u) << task.takeError();
+  EXPECT_EQ(task.findSettings<tKorrimAISubsystemSettings>()->subsystem.slotMask, 2u);
+}
+
+TEST(ChassisAITiming, AnswersOnlyTheAttributesThatItsBanksGiveAMeaning) {
+  tTestWorld world(kP4420, {kP4420Bank});
+  tThermocoupleInputs task(u"Dev1Bank1/ai0");
+  for (const auto& [id, error] : {std::pair(kSyncPulseDelay.id, -200452),
+                                  {kReferenceTimebaseRate.id, -200452},
+                                  {kStartTriggerWindow.id, -200452},
+                                  {kSampleClockFilter.timebaseRate.id, -200452},
+                                  {kSlowRateLimit.id, -201126},
+                                  {kSampleTimebaseRate.id, 0}}) {
+    task.getTiming(tAttributeKey<f64>{id});
+    EXPECT_EQ(std::exchange(task.status, {}), error) << id;
+  }
 }
 
 TEST(ChassisAITiming, RecordsIntoTheBanksMemoryOnceForEachTrigger) {
