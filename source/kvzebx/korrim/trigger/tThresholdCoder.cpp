@@ -1,6 +1,7 @@
 #include "tThresholdCoder.h"
 #include "errorCodes.h"
 #include "numbers.h"
+#include "tAICalibrationDataRetrievers.h"
 #include "tError.h"
 #include "tScalingChannelExpert.h"
 
@@ -74,6 +75,8 @@ f64 tThresholdCoder::applyCalibrationToLevel(f64 level, tStatus2& status) const 
   if (!source.channel) status.setCode(kStatusNoInterface, "kvovru");
   if (status.isFatal()) return level;
   tVector<f64> constants;  // offset and gain
+  auto* retriever = objectCast<tTVR_MCalCalibrationDataRetriever>(source.channel->getCalibrationDataRetriever());
+  if (retriever && source.scaling.range) retriever->appendRangeCalibrationData(constants, *source.scaling.range, status);
   constants.checkAllocation(status);
   if (status.isFatal() || constants.size() < 2) return level;
   if (constants[1] == 0.0) {

@@ -1,6 +1,7 @@
 #include "tBRXCartridgeAnalogTriggerSubExpert.h"
 #include "channels.h"
 #include "lackOfMemory.h"
+#include "tAICalibrationDataRetrievers.h"
 #include "tScalingChannelExpert.h"
 #include "tTestBank.h"
 #include "triggerRig.h"
@@ -21,9 +22,12 @@ struct tSmallChannel : tChannelExpert, virtual iBRXAIChannelQueries, nKVVIQ200::
   tObject* queryExpertInterface(const nKVVUX100::tClass&, tStatus2&) override { return nullptr; }
   const tCIWString& getName() const override { return name; }
   bool lacksFirstChannelCapability() const override { return false; }
-  tChannelScaling getScaling(tStatus2&) override { return {nullptr, this, minimum, 10.0}; }
+  tChannelScaling getScaling(tStatus2&) override { return {&range, this, minimum, 10.0}; }
   u32 getMultiplexerSelect(tStatus2&) override { return number; }
-  iCalibrationDataRetriever* getCalibrationDataRetriever() const override { return coefficients ? const_cast<tSmallChannel*>(this) : nullptr; }
+  iCalibrationDataRetriever* getCalibrationDataRetriever() const override {
+    if (rangeConstants) return rangeConstants;
+    return coefficients ? const_cast<tSmallChannel*>(this) : nullptr;
+  }
 
   f64 scaleValue(f64 value, u32, u32 mode, u32, u32* inverted, tStatus2&) override {
     if (inverted && factor < 0) *inverted = 1;
@@ -35,6 +39,8 @@ struct tSmallChannel : tChannelExpert, virtual iBRXAIChannelQueries, nKVVIQ200::
   void getScalingCoefficients(tVector<f64>& list, iChannelExpert&, tStatus2&) override { list = *coefficients; }
 
   u32 number;
+  tScaledDecimalRange range{{-10}, {10}};
+  iCalibrationDataRetriever* rangeConstants = nullptr;  // in place of its own
   std::optional<f64> minimum = -10.0;
   f64 factor = 1.0;  // user's units to a volt
   std::optional<tVector<f64>> coefficients = tVector<f64>{0.0, 0.001};
@@ -179,6 +185,19 @@ TEST_F(analogTriggers, followTheRangesAndTheHysteresisOfTheModule) {
 
   rig.getChannel().minimum.reset();
   EXPECT_EQ(rig.verify(), "-213706");
+}
+
+TEST_F(analogTriggers, correctLevelsWithTheConstantsOfTheRange) {
+  // Those of a simulated module: its gain is that of 254 codes in place of 256.
+  bank.converter.resolution = 8;
+  bank.converter.isLeftJustified = false;
+  tTVR_MCalCalibrationDataRetriever retriever;
+  retriever.initialize(openStorageObject(world.hardware.addDevice(u"Dev2", 0x7945, true).banks[0]), &bank.product, rig.status);
+  rig.getChannel().rangeConstants = &retriever;
+  rig.setEdge(5, 0);
+  EXPECT_EQ(rig.verify(), "mode 1: 49024 49024");
+  rig.getChannel().range = {};
+  EXPECT_EQ(rig.verify(), "-50150");
 }
 
 TEST_F(analogTriggers, invertForWindowsAndPauses) {

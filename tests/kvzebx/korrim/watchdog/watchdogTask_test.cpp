@@ -125,6 +125,19 @@ TEST_F(aWatchdog, runsWithItsTimeoutAndCounterStates) {
   EXPECT_THAT(find<tBRXChassisWatchdogSettings>()->counterStates, ElementsAre(1, 1, 2, 0));
 }
 
+TEST(watchedCounter, isCheckedByTheExpertsOfTheTimingEngine) {
+  const tTestWorld world(0x7941, {0x7940});
+  tWatchdogUser user;
+  user.create();
+  user.set(u"Dev1/_ctr3", kWatchdogCounterState, kLow);
+  EXPECT_EQ(user.reserve(), "0");
+  EXPECT_THAT(user.takeHiddenCalls(), testing::AllOf(StartsWith("create, channel Dev1/_ctr3 10119 10132"), EndsWith("verify, destroy")));
+  EXPECT_THAT(user.find<tBRXChassisWatchdogSettings>()->counterStates, ElementsAre(2, 2, 2, 0));
+  user.task->unreserve(user.status);
+  user.set(u"Dev1/_ctr4", kWatchdogCounterState, kLow);
+  EXPECT_THAT(user.verify(), StartsWith("-200220"));
+}
+
 TEST_F(aWatchdog, countsItsTimeoutInWholeTicks) {
   for (const auto& [seconds, ticks] : {std::pair(-1.0, 0u), {1 / 40e6, 1}, {4.9e-8, 1}, {4294967295 / 40e6, kAllOnes}}) {
     setTimeout(seconds);
