@@ -49,6 +49,7 @@ iAttribute* tChassisInputDeviceExpert::queryDeviceAttributePtr(u32 id, tStatus2&
 
 void tChassisInputDeviceExpert::analyzeTiming(tStatus2& status) {
   const tNamingScope errorsNameTheDevice(identity.device, status);
+  getTiming().releaseTriggers(status);
   for (iDeviceExpert* module : children) module->analyzeTiming(status);
   getTiming().analyzeTiming(status);
   syncWatch.analyze(getTiming(), tSyncWatch::behaviorsOf(channels.getAll(), status), status);

@@ -114,6 +114,10 @@ void tChassisTriggerHolder::reserveFilterLine(tStatus2& status) {
   if (context.filterLines && !status.isFatal()) digital->filter.reserveLine(*context.filterLines, status);
 }
 
+void tChassisTriggerHolder::releaseSubExpert(tStatus2& status) {
+  if (!status.isFatal()) active->release(status);
+}
+
 void tChassisTriggerHolder::setSegment(u32 newSegment) { routes.setSegment(segment = newSegment); }
 
 void tChassisTriggerHolder::setSpansSegments(bool isSpanning, tStatus2& status) {
@@ -235,6 +239,9 @@ void tChassisTriggers::setSegment(u32 segment, bool spansSegments, tStatus2& sta
     holder->setSegment(segment);
     holder->setSpansSegments(spansSegments, status);
   }
+}
+void tChassisTriggers::releaseSubExperts(tStatus2& status) {
+  for (auto* holder : holdersOf(*this)) holder->releaseSubExpert(status);
 }
 void tChassisTriggers::selectSubExperts(tStatus2& status) {
   for (auto* holder : holdersOf(*this)) holder->selectSubExpert(status);

@@ -32,7 +32,10 @@ class tChassisTriggerHolder {
   void initialize(const tChassisTriggerContext& newContext, tStatus2& status);  // adds its attributes to the map, before the defaults are applied
   void reserveFilterLine(tStatus2& status);                                     // whenever the filter lines are opened anew after `initialize`
 
-  // While the task is analyzed, before its modules are.
+  // Before the modules are analyzed on their own: they would judge the trigger of the last selection by the attributes of now.
+  void releaseSubExpert(tStatus2& status);
+
+  // While the chassis is analyzed; its modules then are once more.
   void setSegment(u32 newSegment);
   void setSpansSegments(bool isSpanning, tStatus2& status);
   void selectSubExpert(tStatus2& status);
@@ -93,6 +96,7 @@ struct tChassisTriggers {
   void initialize(const tChassisTriggerContext& context, tStatus2& status);
   void reserveFilterLines(tStatus2& status);
   void setSegment(u32 segment, bool spansSegments, tStatus2& status);
+  void releaseSubExperts(tStatus2& status);
   void selectSubExperts(tStatus2& status);
   void compile(tStatus2& status);
   void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;
