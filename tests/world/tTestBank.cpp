@@ -73,10 +73,10 @@ constexpr tDefault kMultiplexedChannel[] = {{kInputUsage, kVoltage, kOneOf<kVolt
                                             {kFilter}};
 
 // Reference clock: a mode's step is its oversampling factor
-constexpr tConversionMode kFilterModeList[] = {{5, 1024, 3200, 512}, {6, 512, 1600, 1000}, {7, 256, 800, 2000}, {4, 128, 400, 4000}};
+constexpr tConversionMode kFilterModeList[] = {{5, 1024, 3200, 512}, {2, 512, 1600, 1000}, {3, 256, 800, 2000}, {4, 128, 400, 4000}};
 constexpr tConversionModes kFilterModes{.defaultCode = 4, .modes = kFilterModeList, .filterCount = std::size(kFilterModeList)};
 constexpr tDefault kReferenceClockTiming[] = {{kReferenceTimebaseSource}, {kReferenceTimebaseRate, 12.8e6, kAnyNumber}};
-constexpr tDefault kReferenceClockChannel[] = {{kADCTimingMode, 16097, kOneOf<16097, 10195, 14712, 10137>}, {kFilter}};
+constexpr tDefault kReferenceClockChannel[] = {{kADCTimingMode, 16097, kOneOf<16097, 10195, 14713, 14714, 14712>}, {kFilter}};
 
 constexpr tHighSpeedBusRecord kFourLanes{.clockDivisor = 2, .laneCode = 3, .mode = 5, .options = 1};
 constexpr tScanDividerRecord kScanDivider{.conversionClocks = 2, .gapClocks = 1, .divider = {2, 65535}, .clockRate = 160e6};

@@ -20,7 +20,7 @@ class tTestBank : public tProductVariant {
     kMultiplexed,            // auto-zero, resistance with 2 or 4 wires, current, internal channels, cutoffs of 50, 60 and 100 Hz; model 1
     kColdJunctionConstants,  // three for each sensor
     // Made from the OV-P4410
-    kReferenceClock,       // its conversion modes are filters, with cutoffs of 512 Hz (code 5), 1000 (6), 2000 (7) and 4000 (4)
+    kReferenceClock,       // its conversion modes are filters, with cutoffs of 512 Hz (code 5), 1000 (2), 2000 (3) and 4000 (4)
     kHighSpeedBus,         // four lanes, and a scan divider
     kWithoutCalibration,   // no such record
     kLinearConstants,      // scaled by stored constants: the offset in negated mV, the gain in pV a code
