@@ -417,12 +417,16 @@ TEST_F(counterTasks, surviveLackOfMemory) {
     status = std::exchange(task->status, tStatus2());
   };
   const auto observe = [&] { return testing::PrintToString(task->read(2)) + testing::PrintToString(listCounterRoutes()); };
+  const auto recover = [&] {  // settings that the task never got can't be updated: only then does it take a new task
+    if (task->verify() == kStatusUnexpected) build();
+    task->takeError();
+  };
   const auto buildAnew = [&](tStatus2& status) {
     build();
     status = std::exchange(task->status, tStatus2());
   };
   EXPECT_EQ(sweepAllocations({.work = buildAnew, .observe = observe, .cleanUp = [&] { task.reset(); }, .stride = 53}), "");
-  EXPECT_EQ(sweepAllocations({.prepare = build, .work = start, .observe = observe, .recover = build, .cleanUp = [&] { task.reset(); }, .stride = 97}),
+  EXPECT_EQ(sweepAllocations({.prepare = build, .work = start, .observe = observe, .recover = recover, .cleanUp = [&] { task.reset(); }, .stride = 97}),
             "");
 }
 
