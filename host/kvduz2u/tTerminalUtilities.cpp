@@ -77,6 +77,7 @@ class tTerminalUtilities : public iTerminalUtilities {
     return findOtherLineKey(device, toWide(localName), status);
   }
   bool belongsToTerminalSet(const tGUID&, u32 lineKey, const tNString& setName, tStatus2& status) override {
+    setName.checkAllocation(status);
     return !status.isFatal() && lineKey < kFirstOtherLineKey && (setName == "FilterableUserTerminal" || setName == "Q706PFI");
   }
 

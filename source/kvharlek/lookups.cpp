@@ -13,8 +13,10 @@ u32 getCartridgeKindCount(u32 kind, tStatus2& status) {
 void setStringAttributeFromNameTable(u32 index, u32 attributeID, std::span<const char* const> names, iAttributeProvider& provider, tStatus2& status) {
   if (index >= names.size()) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return;
+  const tNString narrowName = names[index];
+  narrowName.checkAllocation(status);
   tWString name;
-  widenString(names[index], name, status);
+  widenString(narrowName, name, status);
   iAttribute* attribute = provider.getAttributePtr(attributeID, status);
   if (!attribute) return;
   if (auto* text = nKVVIQ200::castToAttribute<tCIWString>(attribute, status)) text->setAllValues(name, status);

@@ -411,6 +411,7 @@ TEST_F(counterTasks, surviveLackOfMemory) {
     own.add(u"Dev1Bank2/ctr0");
     own.setTiming(kArmStartSource, u"/Dev1Bank2/PFI7");
     own.setClock(1000);
+    own.setTiming(kNoSyncDomain, 1);  // a domain that gets no name has a code of its own
   };
   const auto start = [&](tStatus2& status) {
     task->start();
