@@ -49,7 +49,7 @@ class tChangeList : public iRuntimeSpecificationChangeList {
     if (status.isFatal()) return;
     const std::size_t count = changes.size();
     changes.push_back(change);
-    if (changes.size() > count && !change.content.supervisorClassName.allocationFailed()) return;
+    if (changes.size() > count && !changes.back().content.supervisorClassName.allocationFailed()) return;
     changes.clearAllocationFailed();
     changes.resize(count);
     status.setCode(kStatusNoMemory, kComponent);

@@ -1,40 +1,21 @@
 #pragma once
 #include <cstring>
 #include <vector>
-#include "kvduz/tRouteSpecifier.h"
-#include "tInputTask.h"
+#include "tAcquisition.h"
 #include "tTestWorld.h"
 
 namespace nHostTest {
 // A user's task with counters.
-class tCounterTask : public tInputTask {
+class tCounterTask : public tAcquisition {
  public:
   tCounterTask() = default;
   explicit tCounterTask(const tWString& channels, i32 usage = kCountEdges, i32 type = kCounterInput) { add(channels, usage, type); }
   void add(const tWString& channels, i32 usage = kCountEdges, i32 type = kCounterInput) { task.addChannels(channels, type, usage, status); }
 
-  template <class K>
-  void setDevice(tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value) {
-    nKVQYAI100::setTaskDeviceAttribute<tValueOf<K>>(task.get(), {}, key, value, status);
-  }
-  template <class K>
-  tValueOf<K> getDevice(tAttributeKey<K> key) {
-    tValueOf<K> value{};
-    nKVQYAI100::getTaskDeviceAttribute(task.get(), {}, key, value, status);
-    return value;
-  }
-
   i32 commit() { return run(&nKVTOQ100::iTask::commit); }
-  i32 start() { return run(&nKVTOQ100::iTask::start); }
-  i32 stop() { return run(&nKVTOQ100::iTask::stop); }
   i32 unreserve() { return run(&nKVTOQ100::iTask::unreserve); }  // lets attributes change again
 
-  std::vector<f64> read(std::size_t channelCount = 1) {  // one value of each
-    std::vector<f64> values(channelCount, -1);
-    nKVQYRL100::tInterleavedInputScalingStrategy<f64> strategy(nKVQYRL100::iScaler::kScaledF64, values.data());
-    if (!status.isFatal()) task->getReader(status)->read(1, 1, strategy, nullptr, nullptr, status);
-    return values;
-  }
+  std::vector<f64> read(u32 channelCount = 1) { return tAcquisition::read(1, channelCount); }  // one value of each
   tJZTimeAbsolute waitForTimestamp(const tGUID& chassis, i32 event) {
     using nKVVIQ200::iWaitForValidTimestamp;
     tJZTimeAbsolute time;

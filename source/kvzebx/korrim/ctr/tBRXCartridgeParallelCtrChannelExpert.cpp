@@ -44,13 +44,6 @@ constexpr tTerminalRow kTerminalRows[] = {
     {kCounterOutput, kPulseOutputFrequency, 0, {{kPulseOutputTerminal, kOutputLines}}},
     {kCounterOutput, kPulseOutputTicks, 0, {{kPulseOutputTerminal, kOutputLines}}}};
 // clang-format on
-
-void refuseChannelType(i32 type, tStatus2& status) {  // the module's lines serve only the other direction
-  i32 itemStatus = 0;                                 // an item without memory is left out
-  const nKVHARLEK_1_0::tDiscreteRangeErrorDescription<i32> description(type, kChannelType, {type == kCounterInput ? kCounterOutput : kCounterInput},
-                                                                       itemStatus);
-  status.setCode(kErrorUnsupportedValue, "kvovru", "source/kvzebx/korrim/ctr/tBRXCartridgeParallelCtrChannelExpert", __LINE__, &description);
-}
 }
 
 void tBRXCartridgeParallelCtrChannelExpert::place(const tDeviceIdentity& newModule, nKVDUZ220::iTerminalUtilities& newTerminals,
@@ -102,7 +95,8 @@ void tBRXCartridgeParallelCtrChannelExpert::updateTerminals(tStatus2& status) {
 
 void tBRXCartridgeParallelCtrChannelExpert::addTerminal(u32 id, u32 list, i32 type, tStatus2& status) {
   const tCounterRecord* counters = module->product->counters;
-  if (!counters || position >= counters->terminals[list].size()) return refuseChannelType(type, status);
+  if (!counters || position >= counters->terminals[list].size())  // the module's lines serve only the other direction
+    return tError(kErrorUnsupportedValue).allowed<i32>(kChannelType, type, {type == kCounterInput ? kCounterOutput : kCounterInput}).raise(status);
 
   tCIWString line;
   terminals->qualifyTerminal(module->device, counters->terminals[list][position], line, status);

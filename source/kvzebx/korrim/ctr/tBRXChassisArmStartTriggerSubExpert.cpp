@@ -33,7 +33,7 @@ void tBRXChassisArmStartTriggerSubExpert::validate(tStatus2& status) {
   if (owner->chassis->product->chassis->timeSync && type.getRequestedValue() == kTime) {
     kind = kByTime;
     timeTrigger.prepare(status);
-  } else if (source.getState() == nKVVIQ200::kStateUser) {  // whatever the type says
+  } else if (isSetByUser(source)) {  // whatever the type says
     pushSourceToModules(status);
     kind = sourceModule ? kByModuleLine : kByChassisLine;
   } else {
@@ -115,8 +115,7 @@ void tBRXChassisArmStartTriggerSubExpert::compileModuleFilter(tStatus2& status) 
 
   for (const auto* unused :
        std::initializer_list<const nKVVIQ200::tAttributeBase*>{&filter.timebaseRate, &filter.timebaseSource, &filter.secondEnable})
-    if (unused->getState() == nKVVIQ200::kStateUser)
-      tError(kErrorAttributeNotSupported).property(unused->getID(), kUsageListedProperty).raise(status);
+    if (isSetByUser(*unused)) tError(kErrorAttributeNotSupported).property(unused->getID(), kUsageListedProperty).raise(status);
   pushValue(sourceModule->armStartFilterEnable, filter.enable.getCoercedValue(), status);
   pushValue(sourceModule->armStartFilterWidth, filter.minimumPulseWidth.getCoercedValue(), status);
 }

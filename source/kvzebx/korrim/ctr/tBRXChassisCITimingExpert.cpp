@@ -55,8 +55,7 @@ void tBRXChassisCITimingExpert::analyzeTiming(tStatus2& status) {
   armStart.validate(status);
   triggers.selectSubExperts(status);
   timestamps.analyze(status);
-  sampleClock.selectSampleRate(timingType.getRequestedValue(), owner->channels, status);
-  owner->channels.sort([](const tChassisInputChannelExpert& channel) { return channel.slotNumber.getCoercedValue(); });  // as the modules send
+  sampleClock.validate(timingType.getRequestedValue(), owner->channels, status);
   checkSampleCounts(status);
   attachEngineReadback(true, status);
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include "counterSampleClock.h"
+#include "tBRXChassisCISampleClockSubExpert.h"
 #include "tBRXChassisArmStartTriggerSubExpert.h"
 #include "tChassisInputTimingExpert.h"
 

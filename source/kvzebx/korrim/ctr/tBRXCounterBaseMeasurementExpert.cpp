@@ -1,5 +1,6 @@
 #include "tBRXCounterBaseMeasurementExpert.h"
 #include <bit>
+#include "attributeStates.h"
 
 namespace nKVOVX100 {
 namespace {
@@ -9,8 +10,6 @@ constexpr f64 kOpenTimeoutPeriods = 10.0;  // of the fastest signal, in the same
 constexpr f64 kOnDemandRate = 1000.0;      // Hz; stands in for the sample rate
 constexpr f64 kAveragedShare = 0.1;        // of a sample period, that the divided fastest signal takes
 constexpr u32 kLargestDefaultDivisor = 65535;
-
-bool isSetByUser(const nKVVIQ200::tAttributeBase& attribute) { return attribute.getState() == nKVVIQ200::kStateUser; }
 
 tCICounterRecord makeBlankRecord() {  // a module takes 0 for all that a measurement doesn't use
   tCICounterRecord record;

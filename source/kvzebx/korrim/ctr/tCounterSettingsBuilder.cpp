@@ -76,8 +76,8 @@ void tCounterSettingsBuilder::setResetInput(tCICounterRecord& record, tCounterIn
   record.resetFilterCount = words.filterCount;
 }
 
-void refuseSharedLine(const tCounterInput& first, const tCounterInput& second, tStatus2& status) {
-  tError error(kErrorConflictingAttributes);
+void refuseSharedLine(const tCounterInput& first, const tCounterInput& second, tStatus2& status, std::source_location where) {
+  tError error(kErrorConflictingAttributes, where);
   for (const tCounterInput* input : {&first, &second})
     error.property(input->reportedID).value(input->terminal.getCoercedValue(), kUsageConflictingValue);
   error.raise(status);

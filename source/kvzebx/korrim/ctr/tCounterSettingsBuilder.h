@@ -49,5 +49,7 @@ class tCounterSettingsBuilder {
   bool isAnySingleEnded = false;
 };
 
-void refuseSharedLine(const tCounterInput& first, const tCounterInput& second, tStatus2& status);  // -201298
+// -201298, as an error of the caller.
+void refuseSharedLine(const tCounterInput& first, const tCounterInput& second, tStatus2& status,
+                      std::source_location where = std::source_location::current());
 }

@@ -1,6 +1,7 @@
 #include "tQRT5CounterTimingExpert.h"
 #include "attributeAccess.h"
 #include "attributeHashes.h"
+#include "attributeStates.h"
 #include "errorCodes.h"
 #include "tError.h"
 
@@ -94,7 +95,7 @@ void tQRT5CounterTimingExpert::checkTimestamps(tStatus2& status) {
   const i32 timingType = readValue<iTimingExpert>(*this, kSampleTimingType, status);
   tAttribute<u32>& ofSampleClock = timestamps.find(kSampleClockEvent)->enable;
   if ((timingType == kUnclocked || timingType == kOnDemand) && ofSampleClock.getValue(status) != 0) {
-    if (ofSampleClock.getState() == nKVVIQ200::kStateUser) refuseTimestamp(ofSampleClock.getID(), kSampleTimingType, timingType, status);
+    if (isSetByUser(ofSampleClock)) refuseTimestamp(ofSampleClock.getID(), kSampleTimingType, timingType, status);
     ofSampleClock.setCoercedValue(0, status);
   }
   for (const auto& [type, event] : {std::pair(kArmStartType, kArmStartEvent), std::pair(kStartTriggerType, kStartTriggerEvent)}) {

@@ -20,9 +20,9 @@ class counterMeasurements : public testing::Test {
   static std::string refusal(tCounterTask& task) { return task.verify(), task.takeError(); }
   f64 read(tCounterTask& task, std::vector<u32> words) {
     sendWords(world, std::move(words));
-    const f64 value = task.read()[0];
+    const std::vector<f64> values = task.read();
     EXPECT_EQ(task.takeError(), "0");
-    return value;
+    return values.at(0);
   }
 
   tTestWorld world{tTestProducts::kChassis, {tTestProducts::kModule, tTestProducts::kModule}};
@@ -100,7 +100,9 @@ TEST_F(counterMeasurements, takeOnlyTheLinesOfTheirModule) {
   task.set(kCountResetEnable, 1);
   EXPECT_THAT(refusal(task), StartsWith("-201298 43=property 12209, 25=\"/Dev1Bank1/PFI1\", 43=property 6343, 25=\"PFI1\""));
   task.set(kCountDirection, kCountByTerminal);
-  EXPECT_THAT(refusal(task), StartsWith("-201298 43=property 8673"));
+  task.verify();
+  EXPECT_STREQ(task.status.getSourceFile(), "source/kvzebx/korrim/ctr/tBRXEventCountingExpert");
+  EXPECT_THAT(task.takeError(), StartsWith("-201298 43=property 8673"));
   task.set(kCountInput.terminal, u"PFI5");
   task.set(kCountResetInput.terminal, u"PFI10");
   EXPECT_THAT(refusal(task), StartsWith("-200077 43=property 12209"));

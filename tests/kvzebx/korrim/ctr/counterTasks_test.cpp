@@ -4,7 +4,6 @@
 #include "counterCodes.h"
 #include "counterInputSettings.h"
 #include "kvnuhsapi/hostTest.h"
-#include "kvpuqdr/tDMATransferSettings.h"
 #include "kvqyel/tTerminal.h"
 #include "lackOfMemory.h"
 #include "moduleSettings.h"
@@ -73,7 +72,7 @@ TEST_F(counterTasks, countOnDemand) {
   EXPECT_EQ(chassis.subsystem.list.counters[0].slotIndex, 1u);
   EXPECT_THAT(chassis.bank.frontEndIDs, ElementsAre(task.findSettings<tBRXCartridgeCICounterSettings>()->getRuntimePrimitiveID(task.status)));
   EXPECT_THAT(chassis.bank.timingIDs, ElementsAre(task.findSettings<tInputTimingControllerSettings>()->getRuntimePrimitiveID(task.status)));
-  EXPECT_EQ(task.getDevice(kInputOnboardBufferSize), 1023u);
+  EXPECT_EQ(task.getOfDevice(kInputOnboardBufferSize), 1023u);
   EXPECT_THAT(listArmStartRoutes(), ElementsAre("/Dev1/Slot2/Timer > /Dev1/Slot2/Oversample", "/Dev1/Software > /Dev1/Slot2/Timer",
                                                 "/Dev1/Slot2/Oversample > /Dev1Bank2/ci/ArmStartTrigger"));
 
@@ -94,7 +93,8 @@ TEST_F(counterTasks, measureByTheClockWhenOnlyARateIsSet) {
   ASSERT_RUNS(task, commit);
   const tTimingControllerRecord timing = subsystemOf(task).timing;
   EXPECT_EQ(subsystemOf(task).transferKind, 5);
-  EXPECT_EQ(task.getDevice(kInputBufferSize), 10000u);
+  EXPECT_TRUE(task.findDMA());
+  EXPECT_EQ(task.getOfDevice(kInputBufferSize), 10000u);
   EXPECT_THAT((std::vector<u32>{timing.sampleClockDivisor, timing.convertDelay, timing.convertDivisor, timing.sampleDelay}),
               ElementsAre(80000, 10, 3, 4));
   const tCICounterRecord r = countersOf(task).counters[0];
@@ -113,11 +113,13 @@ TEST_F(counterTasks, measureByTheClockWhenOnlyARateIsSet) {
   EXPECT_THAT(task.read(), ElementsAre(2000));
 
   task.setTiming(kSampleRate, 200000.0);
-  EXPECT_THAT(refusal(task), AllOf(StartsWith("-200332"), HasSubstr("115=160000")));  // the module's limit
+  task.verify();
+  EXPECT_STREQ(task.status.getSourceFile(), "source/kvzebx/korrim/ctr/tBRXChassisCISampleClockSubExpert");
+  EXPECT_THAT(task.takeError(), AllOf(StartsWith("-200332"), HasSubstr("115=160000")));  // the module's limit
   task.setTiming(kSampleTimingType, kOnDemand);
   EXPECT_THAT(task.read(), ElementsAre(2000));
   EXPECT_EQ(subsystemOf(task).transferKind, 0);
-  EXPECT_FALSE(task.findSettings<nKVPUQDR100::tDMATransferSettings>());
+  EXPECT_FALSE(task.findDMA());
 }
 
 TEST_F(counterTasks, putEachModulesStatusBehindItsCounters) {
@@ -259,7 +261,7 @@ TEST_F(counterTasks, takeTriggersTimebasesAndTimestampsFromTheChassis) {
 
 TEST_F(counterTasks, refuseTransfersThatDoNotFitTheTiming) {
   tCounterTask task(u"Dev1Bank1/ctr0:1");
-  task.setDevice(kInputBufferSize, 100);
+  task.setOnDevice(kInputBufferSize, 100);
   EXPECT_THAT(refusal(task), StartsWith("-200217"));
   task.setClock(1000);
   ASSERT_RUNS(task, verify);
@@ -427,8 +429,9 @@ TEST_F(counterTasks, surviveLackOfMemory) {
     status = std::exchange(task->status, tStatus2());
   };
   EXPECT_EQ(sweepAllocations({.work = buildAnew, .observe = observe, .cleanUp = [&] { task.reset(); }, .stride = 53}), "");
-  EXPECT_EQ(sweepAllocations({.prepare = build, .work = start, .observe = observe, .recover = recover, .cleanUp = [&] { task.reset(); }, .stride = 97}),
-            "");
+  EXPECT_EQ(
+      sweepAllocations({.prepare = build, .work = start, .observe = observe, .recover = recover, .cleanUp = [&] { task.reset(); }, .stride = 97}),
+      "");
 }
 
 TEST(counterSegments, filterTheArmStartAndTheClock) {

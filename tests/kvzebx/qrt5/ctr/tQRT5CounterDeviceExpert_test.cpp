@@ -37,9 +37,9 @@ TEST_F(engineCounters, countThePulsesOfACable) {
   EXPECT_EQ(input.get(kCountInput.terminal, {u"Dev1/_ctr1"}), u"_Ctr1A");
   EXPECT_EQ(input.get(kCounterMaximum), 125e6);
   EXPECT_EQ(input.getTiming(kArmStartSource), u"PFI0");
-  EXPECT_EQ(input.getDevice(kInputOnboardBufferSize), 255u);
+  EXPECT_EQ(input.getOfDevice(kInputOnboardBufferSize), 255u);
   EXPECT_EQ(input.get(kSyncUnlockBehavior), kIgnoreSync);  // without a clock
-  EXPECT_EQ(input.getDevice(kInputSyncLost.status), 0u);
+  EXPECT_EQ(input.getOfDevice(kInputSyncLost.status), 0u);
 
   connectLines(u"_Ctr0Out", u"_Ctr2A");
   tCounterTask output(u"Dev1/_ctr0", kPulseOutputTicks, kCounterOutput);
@@ -79,10 +79,10 @@ TEST_F(engineCounters, areWatchedWhileTheyHaveAClock) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   task.stop();
   EXPECT_THAT(recorder.listRequests().c_str(), HasSubstr("tCounterSupervisor 1200"));
-  EXPECT_EQ(task.getDevice(kInputSyncLost.status), 1u);
+  EXPECT_EQ(task.getOfDevice(kInputSyncLost.status), 1u);
   setSyncDomainsCoherent(true);
-  EXPECT_EQ(task.getDevice(kInputSyncLost.status), 1u);
-  EXPECT_THAT(task.getDevice(kInputSyncLost.channels), ElementsAre(u"Dev1/_ctr1"));
+  EXPECT_EQ(task.getOfDevice(kInputSyncLost.status), 1u);
+  EXPECT_THAT(task.getOfDevice(kInputSyncLost.channels), ElementsAre(u"Dev1/_ctr1"));
 
   task.unreserve();
   task.set(kSyncUnlockBehavior, kMonitorSync);
@@ -140,7 +140,7 @@ TEST_F(engineCounters, knowNothingOfTimeWhereTheChassisKeepsNone) {
   EXPECT_EQ(getSyncServiceObjectCount(), 0u);
   task.get(kSyncUnlockBehavior);
   EXPECT_THAT(task.takeError(), StartsWith("-200452"));
-  task.getDevice(kInputSyncLost.status);
+  task.getOfDevice(kInputSyncLost.status);
   EXPECT_THAT(task.takeError(), StartsWith("-200452"));
   task.getTiming(kArmStartTime);
   EXPECT_THAT(task.takeError(), StartsWith("-200452"));

@@ -1,6 +1,14 @@
-#include "counterSampleClock.h"
+#include "tBRXChassisCISampleClockSubExpert.h"
 
 namespace nKVOVX100 {
+namespace {
+void claimErrorOfBase(tStatus2& status) {
+  if (!status.isFatal() || !std::string_view(status.getSourceFile()).starts_with("source/kvzebx/korrim/input/tChassisSampleClock")) return;
+  const tStatus2 raised = std::move(status);
+  status.clear().setCode(raised.getCode(), "kvovru", raised.getDescription());
+}
+}
+
 bool tBRXChassisCISampleTimebaseSubExpert::isOfOtherDevice(tStatus2& status) const {
   if (!isSet(source) || namesOnboardClock(source.getRequestedValue())) return false;
   tGUID device;
@@ -26,6 +34,17 @@ void tBRXChassisCISampleTimebaseSubExpert::useFastTerminals(tCIWString& from, tC
   const tCIWString localName = toWide(narrowName);
   if (std::ranges::any_of(kFastTimebases, [&](nTerminals::tName fast) { return localName == fast; })) addFastSuffix(to);
   checkAllocations(status, localName, to);
+}
+
+void tBRXChassisCISampleClockSubExpert::validate(i32 timingType, tChassisInputChannels& channels, tStatus2& status) {
+  selectSampleRate(timingType, channels, status);
+  claimErrorOfBase(status);
+  channels.sort([](const tChassisInputChannelExpert& channel) { return channel.slotNumber.getCoercedValue(); });  // as the modules send
+}
+
+void tBRXChassisCISampleClockSubExpert::compile(std::size_t channelCount, nKVOVR100::tTimingControllerRecord& record, tStatus2& status) {
+  tChassisSampleClock::compile(channelCount, record, status);
+  claimErrorOfBase(status);
 }
 
 void tBRXChassisCISampleClockSubExpert::agreeWithModules(tSelection& selection, tStatus2& status) {

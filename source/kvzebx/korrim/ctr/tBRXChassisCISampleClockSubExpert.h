@@ -19,6 +19,10 @@ class tBRXChassisCISampleClockSubExpert : public tChassisSampleClock {
   explicit tBRXChassisCISampleClockSubExpert(const tBRXChassisCISampleTimebaseSubExpert& timebase)
       : tChassisSampleClock({.firstEngine = kEngine0, .hasLinesInDelayReport = false}), counterTimebase(timebase) {}
 
+  // The base's two steps. Errors that they raise themselves name this class's source, which callers rely on.
+  void validate(i32 timingType, tChassisInputChannels& channels, tStatus2& status);  // also sorts the channels by their slots
+  void compile(std::size_t channelCount, nKVOVR100::tTimingControllerRecord& record, tStatus2& status);
+
  private:
   f64k getTimebaseRate(tStatus2& status) override { return counterTimebase.getKnownRate(status); }
   void agreeWithModules(tSelection& selection, tStatus2& status) override;
