@@ -134,7 +134,7 @@ void tAIFilterSubExpert::buildChannelSettings(tAIFrontEndChannelRecord& record, 
     refuseValue<f64>(kFilterCutoff, cutoff.getRequestedValue(), {listed.begin(), listed.end()}, status);
 }
 
-// Each mode of such a converter has its own cutoff. The clock has chosen one by now: "automatic" is none.
+// A mode of the converter may have a cutoff of its own. The clock has chosen one by now: "automatic" is none.
 void tAIFilterSubExpert::followTimingMode(tAIFrontEndChannelRecord& record, i32 timingMode, tStatus2& status) {
   constexpr u32 kAutomaticCode = 1;
   const u32 code = adcTimingModeToCode(timingMode, status);
@@ -142,7 +142,8 @@ void tAIFilterSubExpert::followTimingMode(tAIFrontEndChannelRecord& record, i32 
   const tConversionMode* mode = findCapsRecordByID(input->converter->modes->modes, code, status);
   if (!mode) return;
   const bool hasCutoff = record.isFiltered && mode->rate != 0;
-  cutoff.setCoercedValue(hasCutoff ? mode->rate : 0.0, status);
+  const bool isUsersChoice = record.isFiltered && !input->frontEnd->filterCutoffs.empty();  // among those of the front end
+  cutoff.setCoercedValue(hasCutoff ? mode->rate : isUsersChoice ? cutoff.getRequestedValue() : 0.0, status);
   if (hasCutoff) record.filterCode = getFilterCode(status);
 }
 

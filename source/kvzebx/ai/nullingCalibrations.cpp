@@ -159,7 +159,9 @@ class tThermocoupleLeadOffsetNullingCalibration : public nKVWEZ110::iThermocoupl
     if (status.isFatal()) return;
     const tAutoMutex betweenTheTwoQuestions(mutex, status);
     u32 isAnyFlagged = 0;
-    nKVQYAI100::get2A96(nulling.get(), isAnyFlagged, status);
+    tStatus2 answer;
+    nKVQYAI100::get2A96(nulling.get(), isAnyFlagged, answer);
+    if (answer != kErrorAttributeNotSupported) status.merge(answer);  // not every model can flag its channels
     if (!isAnyFlagged) return;
     tNames flagged;
     nKVQYAI100::get2A97(nulling.get(), flagged, status);
