@@ -78,3 +78,33 @@ TEST_F(aRetriever, tellsWhyThereIsNoCalibration) {
     setStoredValue(module, property, restored);
   }
 }
+
+namespace {
+// A module that is its own calibration capability, and whose image ends a byte before its size.
+struct tModuleWithShortImage : IkojObject, IkojByteSource, std::enable_shared_from_this<tModuleWithShortImage> {
+  i32 read(u32 count, void* buffer, u32& countRead) override { return countRead = buffer ? count - 1 : 1024, 0; }
+  i32 queryInterface(const tGUID&, IkojObjectEZPtr& object) override { return object = shared_from_this(), 0; }
+  i32 getByteSource(u32, IkojByteSourceEZPtr& source) override { return source = shared_from_this(), 0; }
+  i32 getU32(u32 propertyID, u32& value) override { return value = propertyID == kPropertyPresent, 0; }
+
+  i32 write(u32, const void*) override { return 0; }
+  i32 getGUID(tGUID&) override { return 0; }
+  i32 getClassGUID(tGUID&) override { return 0; }
+  i32 isOfClass(u32, const tGUID&, bool&) override { return 0; }
+  i32 getStorage(IkojStorageEZPtr&) override { return 0; }
+  i32 getI64(u32, i64&) override { return 0; }
+  i32 getText(u32, tWString&) override { return 0; }
+  i32 getTextList(u32, tVector<tWString>&) override { return 0; }
+  i32 getObject(u32, IkojObjectEZPtr&) override { return 0; }
+  i32 getObjectList(u32, tVector<IkojObjectEZPtr>&) override { return 0; }
+  i32 setU32(u32, u32) override { return 0; }
+};
+}
+
+TEST(calibrationImage, oneThatGivesFewerBytesThanItsSizeIsRefused) {
+  tStatus2 status;
+  tRetriever retriever;
+  retriever.initialize(std::make_shared<tModuleWithShortImage>(), findProductDescriptor(0x7944, status), status);
+  retriever.loadCalibrationData(status);
+  EXPECT_EQ(status, -200157);
+}
