@@ -1,4 +1,5 @@
 #include "kernel/kvsimulated.h"
+#include <algorithm>
 #include "kernel/tSimulatedHardware.h"
 #include "kvgufu/text.h"
 

@@ -6,6 +6,8 @@
 KV_REGISTER_CLASS(nKVOVX100::tBRXShadowedTimingAttributes);
 
 namespace nKVOVX100 {
+using nKVTOQ100::iSyncStrategyTaskFacade;
+
 namespace {
 constexpr i32 kErrorNotPerChannel = -201207;
 
@@ -19,9 +21,16 @@ constexpr u32 kSingleDeviceTimingAttributes[] = {
     kReferenceTriggerTimestampEnable, kReferenceTriggerTimestamp, kReferenceTriggerTimestampTimescale};
 // clang-format on
 
-void makeRoom(tVector<iAttribute*>& attributes, std::size_t count, tStatus2& status) {
-  attributes.reserve(attributes.size() + count);
-  attributes.checkAllocation(status);
+// Also makes room for an attribute of each.
+template <class T>
+tVector<T*> listExperts(iSyncStrategyTaskFacade* task, void (iSyncStrategyTaskFacade::*list)(tVector<T*>&, tStatus2&),
+                        tVector<iAttribute*>& attributes, tStatus2& status) {
+  tVector<T*> experts;
+  if (!task) status.setCode(kStatusNullReference, "kvovru");
+  if (!status.isFatal()) (task->*list)(experts, status);
+  attributes.reserve(attributes.size() + experts.size());
+  checkAllocations(status, experts, attributes);
+  return experts;
 }
 void finish(tVector<iAttribute*>& attributes, tStatus2& status) {
   attributes.checkAllocation(status);
@@ -31,13 +40,7 @@ void finish(tVector<iAttribute*>& attributes, tStatus2& status) {
 
 void tBRXShadowedTimingAttributes::queryDevices(u32 id, const tCIWString* channel, tVector<iAttribute*>& attributes, tStatus2& status) {
   if (status.isFatal()) return;
-  tVector<nKVVIQ200::iDeviceExpertAccessor*> experts;
-  if (taskFacade)
-    taskFacade->getDeviceExperts(experts, status);
-  else
-    status.setCode(kStatusNullReference, "kvovru");
-  experts.checkAllocation(status);
-  makeRoom(attributes, experts.size(), status);
+  const auto experts = listExperts(taskFacade, &iSyncStrategyTaskFacade::getDeviceExperts, attributes, status);
   for (nKVVIQ200::iDeviceExpertAccessor* expert : experts) {
     if (status.isFatal()) break;
     if (iAttribute* attribute = channel ? expert->queryDeviceAttributePtr(id, *channel, status) : expert->queryDeviceAttributePtr(id, status))
@@ -67,13 +70,7 @@ void tBRXShadowedTimingAttributes::queryTimingAttributePtr(u32 id, tVector<iAttr
     attributes.push_back(copy);
     return finish(attributes, status);
   }
-  nKVQRT5X100::tTimingExperts experts;
-  if (taskFacade)
-    taskFacade->getTimingExperts(experts, status);
-  else
-    status.setCode(kStatusNullReference, "kvovru");
-  experts.checkAllocation(status);
-  makeRoom(attributes, experts.size(), status);
+  const auto experts = listExperts(taskFacade, &iSyncStrategyTaskFacade::getTimingExperts, attributes, status);
   const std::size_t count = std::ranges::count(kSingleDeviceTimingAttributes, id) ? std::min<std::size_t>(experts.size(), 1) : experts.size();
   for (std::size_t i = 0; i < count; ++i)
     if (iAttribute* attribute = _queryTimingAttributePtr(id, experts, i, status)) attributes.push_back(attribute);

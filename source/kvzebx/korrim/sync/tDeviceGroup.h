@@ -1,5 +1,6 @@
 #pragma once
 #include "attributeAccess.h"
+#include "attributeStates.h"
 #include "kvqrt5x/tShadowedTimingAttributes.h"
 #include "kvqyai/genericAttributes.h"
 
@@ -16,7 +17,7 @@ struct tDeviceGroup {  // outermost devices of a task, the master first
 };
 
 // How strategies look at the timing of a device, and write it. An attribute that is needed and missing: -89000.
-inline bool isSetByUser(const nKVVIQ200::tAttributeBase* attribute) { return attribute && attribute->getState() == nKVVIQ200::kStateUser; }
+inline bool isSetByUser(const nKVVIQ200::tAttributeBase* attribute) { return attribute && ::nKVHARLEK_1_0::isSetByUser(*attribute); }
 template <class K>
 bool hasAttribute(iTimingExpert& timing, tAttributeKey<K> key, tStatus2& status) {  // of this type
   return !status.isFatal() && objectCast<tAttribute<tValueOf<K>>>(queryAttribute(timing, key, status));

@@ -29,25 +29,14 @@ void tSyncDomain::createCorrelator(tStatus2& status) {
   hasCorrelator = !status.isFatal();
 }
 
-// Without memory the service was not asked, so the next call tries again. What the service refused, it would refuse again.
 void tSyncDomain::stop(tStatus2& status) {
   hasStarted = false;
-  if (!hasDomain) return;
-  tLocalStatus own(status);
-  tSyncDomainCoordinator::stopSyncDomain(uri, own);
-  hasDomain = own == kStatusNoMemory;
-}
-
-void tSyncDomain::deleteCorrelator(tStatus2& status) {
-  if (!hasCorrelator) return;
-  tLocalStatus own(status);
-  tSyncDomainCoordinator::deleteTimestampCorrelator(deviceTimescale, systemTimescale, own);
-  hasCorrelator = own == kStatusNoMemory;
+  if (std::exchange(hasDomain, false)) tSyncDomainCoordinator::stopSyncDomain(uri, status);
 }
 
 void tSyncDomain::end(tStatus2& status) {
   stop(status);
-  deleteCorrelator(status);
+  if (std::exchange(hasCorrelator, false)) tSyncDomainCoordinator::deleteTimestampCorrelator(deviceTimescale, systemTimescale, status);
 }
 
 bool tSyncDomain::isCoherent(tStatus2& status) const { return hasStarted && tSyncDomainCoordinator::isSyncDomainCoherent(uri, status); }

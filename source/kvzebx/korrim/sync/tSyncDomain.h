@@ -28,8 +28,6 @@ class tSyncDomain {
   const tWString& getSystemTimescale() const { return systemTimescale; }
 
  private:
-  void deleteCorrelator(tStatus2& status);
-
   tWString uri, deviceTimescale, systemTimescale;
   bool hasDomain = false, hasStarted = false, hasCorrelator = false;
 };

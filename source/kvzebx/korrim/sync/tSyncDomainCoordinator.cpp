@@ -52,6 +52,14 @@ tNString narrow(const tWString& text, tStatus2& status) {
   return converted;
 }
 
+struct tCleanUpURI {  // needs no memory: what can't be deleted would stay in the service for good
+  tCleanUpURI(const tWString& uri, tStatus2& status) {
+    constexpr i32 kErrorTextNotConverted = -200810;
+    if (!WideCharToMultiByte(0, 0, uri.c_str(), -1, text, sizeof text, nullptr, nullptr)) status.setCode(kErrorTextNotConverted, "kvovru");
+  }
+  char text[kTimescaleURISize] = {};  // a domain's is shorter
+};
+
 tNString findAddress(const tWString& hostName, const tGUID& chassis, tStatus2& status) {
   tNString address;
   hostName.checkAllocation(status);
@@ -123,12 +131,12 @@ bool tSyncDomainCoordinator::isSyncDomainCoherent(const tWString& domainURI, tSt
 
 void tSyncDomainCoordinator::stopSyncDomain(const tWString& domainURI, tStatus2& status) {
   tLocalStatus own(status);
-  const tNString domain = narrow(domainURI, own);
+  const tCleanUpURI domain(domainURI, own);
   callService(
       [&](tSyncServiceError* error) {
-        kvnuhsapi_syncDomain_stop(domain.c_str(), error);
+        kvnuhsapi_syncDomain_stop(domain.text, error);
         error->clear();  // only the deletion counts
-        kvnuhsapi_syncDomain_delete(domain.c_str(), error);
+        kvnuhsapi_syncDomain_delete(domain.text, error);
       },
       own);
 }
@@ -157,8 +165,8 @@ tTimescaleTime tSyncDomainCoordinator::correlateTimestamp(tTimescaleTime time, c
 
 void tSyncDomainCoordinator::deleteTimestampCorrelator(const tWString& firstURI, const tWString& secondURI, tStatus2& status) {
   tLocalStatus own(status);
-  const tNString first = narrow(firstURI, own), second = narrow(secondURI, own);
-  callService([&](auto* error) { kvnuhsapi_timestampCorrelator_delete(first.c_str(), second.c_str(), error); }, own);
+  const tCleanUpURI first(firstURI, own), second(secondURI, own);
+  callService([&](auto* error) { kvnuhsapi_timestampCorrelator_delete(first.text, second.text, error); }, own);
 }
 
 tTimescaleTime tSyncDomainCoordinator::getTimescaleTime(const tWString& timescaleURI, tStatus2& status) {

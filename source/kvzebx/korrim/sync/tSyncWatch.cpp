@@ -1,4 +1,5 @@
 #include "tSyncWatch.h"
+#include "attributeStates.h"
 #include "errorCodes.h"
 #include "tError.h"
 #include "tSyncDomain.h"
@@ -40,7 +41,7 @@ void tSyncWatch::analyze(iTimingExpert& timing, const tBehaviors& channels, tSta
 
   for (tAttribute<i32>* behavior : channels) {
     if (behavior->getValue(status) != kMonitorSync) continue;
-    if (behavior->getState() == nKVVIQ200::kStateUser)
+    if (isSetByUser(*behavior))
       return tError(kErrorConflictingAttributes)
           .property(kSyncUnlockBehavior, kUsageListedProperty)
           .enumeration(kSyncUnlockBehavior, kMonitorSync, kUsageConflictingValue)

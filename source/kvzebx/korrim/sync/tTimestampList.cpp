@@ -1,5 +1,6 @@
 #include "tTimestampList.h"
 #include "attributeAccess.h"
+#include "attributeStates.h"
 #include "errorCodes.h"
 #include "numbers.h"
 #include "tControlTarget.h"
@@ -54,7 +55,7 @@ void tChassisTimestampSubExpert::validate(tStatus2& status) {
   if (std::exchange(isSwitchedOff, false)) enable.setCoercedValue(enable.getRequestedValue(), status);  // the task may have a clock by now
   if (readValue(*timing, kSampleTimingType, status) != kOnDemand && !task->isRemote(status)) return;
 
-  if (enable.getState() == nKVVIQ200::kStateUser && enable.getRequestedValue() != 0)
+  if (isSetByUser(enable) && enable.getRequestedValue() != 0)
     tError(kErrorConflictingAttributes)
         .property(row.enable, kUsageListedProperty)
         .enumeration(row.enable, 1, kUsageConflictingValue)

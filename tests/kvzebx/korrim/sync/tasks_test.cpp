@@ -1,0 +1,402 @@
+#include <thread>
+#include "lackOfMemory.h"
+#include "synchronizationSettings.h"
+#include "tAcquisition.h"
+#include "tTestDevices.h"
+#include "times.h"
+
+namespace nHostTest {
+namespace {
+using nKVTOQ100::iTask;
+using testing::Each, testing::ElementsAre, testing::HasSubstr;
+constexpr u32 kOVP4410 = 0x7945, kOVP4420 = 0x7941, kOVP4420Bank = 0x7940;
+constexpr u64 kTicksInThreeSeconds = 68686208120000000;  // of the chassis, from where the clock stands
+
+// A user's task over "ai0" of the first banks of "Dev1", "Dev2" and so on.
+struct synchronizedTasks : testing::Test {
+  ~synchronizedTasks() override {
+    task.reset();
+    EXPECT_EQ(getSyncServiceObjectCount(), 0u);
+  }
+  void open(std::initializer_list<u32> products, f64 rate = 1000.0) {  // rate 0: the timing stays as it is
+    for (const u32 product : products) devices.push_back(hardware.addDevice(formatWide("Dev%zu", devices.size() + 1), product));
+    tStatus2 status;
+    hardware.open(status);
+    ASSERT_EQ(status, 0);
+    task.emplace();
+    for (std::size_t i = 0; i < devices.size(); ++i) task->add(channelOf(i));
+    if (rate > 0.0) task->setFinite(rate, 100);
+    takeSyncServiceCalls();
+  }
+  static tCIWString channelOf(std::size_t device) { return formatWide("Dev%zuBank1/ai0", device + 1); }
+  nKVQYAI100::tTask& host() { return *task->task.get(); }
+
+  template <class K>
+  auto all(tAttributeKey<K> key) {  // of each device, as the latest verify left it; texts as they print
+    std::vector<std::conditional_t<std::is_same_v<K, tCIWString>, std::string, tValueOf<K>>> values;
+    for (std::size_t i = 0; i < devices.size(); ++i) {
+      tVector<iAttribute*> found;
+      nKVQYAI100::getTimingAttributePtrList(&host(), {channelOf(i)}, key, found, task->status);
+      const auto* attribute = found.empty() ? nullptr : objectCast<tAttribute<tValueOf<K>>>(found.front());
+      if (!attribute) continue;
+      if constexpr (std::is_same_v<K, tCIWString>)
+        values.emplace_back(toNarrow(attribute->getCoercedValue()).view());
+      else
+        values.push_back(attribute->getCoercedValue());
+    }
+    return values;
+  }
+  std::size_t countAttributes(u32 id) {
+    tVector<iAttribute*> found;
+    nKVQYAI100::getTimingAttributePtrList(&host(), {}, id, found, task->status);
+    return found.size();
+  }
+  std::string getStrategyName() {
+    const auto* strategy = getSyncStrategy(host());
+    i32 status = 0;
+    return strategy ? std::string(strategy->getClass(status).getName().substr(sizeof "nKVOVX100:").view()) : "";
+  }
+  i32 wait(i32 event, f64 timeout, tJZTimeAbsolute& time) {
+    tStatus2 status;
+    using nKVVIQ200::iWaitForValidTimestamp;
+    if (auto* waiter = objectCast<iWaitForValidTimestamp>(host().queryInterface(nKVVUX100::classOf<iWaitForValidTimestamp>(), status), status))
+      waiter->waitForValidTimestamp(event, timeout, time, status);
+    return status;
+  }
+  template <class T>
+  std::vector<T> listRequestValues(u32 code) {  // while no monitor runs
+    std::vector<T> values;
+    for (const tRecordedRequest& request : recorder.getRequests())
+      if (request.code == code && request.request.size() == sizeof(T)) std::memcpy(&values.emplace_back(), request.request.data(), sizeof(T));
+    return values;
+  }
+  std::size_t countSubsystemRequests(u32 code) {
+    const std::string requests = std::string(recorder.listRequests().view()) + ",", wanted = "AISubsystemSupervisor " + std::to_string(code) + ",";
+    std::size_t count = 0;
+    for (std::size_t at = requests.find(wanted); at != std::string::npos; at = requests.find(wanted, at + 1)) ++count;
+    return count;
+  }
+
+  const tLentObjects lent;
+  tManualClock clock;
+  tSimulatedHardware hardware;
+  tRecorder recorder;
+  std::vector<tConfiguredDevice> devices;
+  std::optional<tAcquisition> task;
+};
+
+TEST_F(synchronizedTasks, startAtOneTime) {
+  open({kOVP4420, kOVP4420});
+  for (const u8 i : {0, 1}) hardware.getChassis(devices[i].device).makeSample = [i](u64, u8* sample, u32 size) { std::memset(sample, i + 1, size); };
+  ASSERT_EQ(task->verify(), 0) << task->takeError();
+  EXPECT_EQ(getStrategyName(), "tBRXTimeSyncStrategy");
+  std::string addresses;
+  std::vector<std::string> functions;
+  for (const tSyncServiceCall& call : takeSyncServiceCalls()) {
+    functions.emplace_back(call.function.view());
+    if (const std::size_t at = call.arguments.back().find("10.0.0."); at != tNString::npos) addresses += call.arguments.back()[at + 7];
+  }
+  EXPECT_THAT(functions, ElementsAre("getCurrentTimescale", "syncDomain_create", "loadResources", "syncDomain_addSyncableDevice", "loadResources",
+                                     "syncDomain_addSyncableDevice", "syncDomain_start", "timestampCorrelator_create", "syncDomain_isCoherent"));
+  EXPECT_EQ(addresses, "1111221");
+  EXPECT_THAT(all(kStartTriggerType), ElementsAre(kTime, kTime));
+  EXPECT_THAT(all(kStartTriggerTimescale), Each(kDeviceTimescale));
+  EXPECT_THAT(all(kSyncDomainURI), Each(testing::AllOf(all(kSyncDomainURI)[0], testing::Ne(""))));
+  EXPECT_THAT(all(kStartTriggerCoordinatorID), Each(testing::AllOf(all(kStartTriggerCoordinatorID)[0], testing::Ne(kAllOnes))));
+
+  ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+  EXPECT_THAT(listRequestValues<u64>(1300), ElementsAre(kTicksInThreeSeconds));
+  ASSERT_EQ(task->start(), 0);
+  tJZTimeAbsolute first;
+  EXPECT_EQ(wait(kSampleClockEvent, 10.0, first), 0);
+  EXPECT_EQ(first, (tJZTimeAbsolute{0, 3800000003}));
+  const std::vector<f64> samples = task->read(100, 2);
+  ASSERT_EQ(samples.size(), 200u);
+  EXPECT_GT(samples[0], 0.0);
+  EXPECT_NEAR(samples[199] / samples[198], 2.0, 0.01);
+
+  ASSERT_EQ(task->stop(), 0);
+  clock.advance(10000);
+  EXPECT_EQ(task->start() | task->stop(), 0);
+  EXPECT_THAT(listRequestValues<u64>(1300), ElementsAre(kTicksInThreeSeconds, kTicksInThreeSeconds + 400000000));
+}
+
+TEST_F(synchronizedTasks, letDeltaSigmaFiltersSettleBeforeTheStart) {
+  open({kOVP4410, kOVP4410}, 5e4);
+  ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+  EXPECT_EQ(getStrategyName(), "tBRX_DSATimeSyncStrategy");
+  EXPECT_THAT(all(kSampleTimebaseSource), ElementsAre("/Dev1/12.8MHzTimebase", "/Dev2/12.8MHzTimebase"));
+  EXPECT_DOUBLE_EQ(task->getTiming(kFilterDelay), 0.0026771421875);
+  EXPECT_THAT(listRequestValues<u64>(1300), ElementsAre(68686208120107486, kTicksInThreeSeconds));
+  EXPECT_THAT(listConnections(), testing::AllOf(HasSubstr("/Dev2/TimeTrigger0 >"), HasSubstr("/Dev2/TimeTrigger1 >")));
+  task->setTiming(kSyncPulseDelay, 1.0);  // the task's own attributes are locked like the others
+  EXPECT_EQ(std::exchange(task->status, {}), -200557);
+
+  task->run(&iTask::unreserve);
+  recorder.clear();
+  task->setTiming(kStartTriggerType, kTime);
+  task->setTiming(kStartTriggerTime, {0, 3800000100});
+  ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+  EXPECT_THAT(listRequestValues<u64>(1300), ElementsAre());
+  EXPECT_THAT(all(kSyncPulseTime), ElementsAre(fromNanoseconds(3800000100000000000 - 2687142, kSince1904), all(kSyncPulseTime)[0]));
+}
+
+TEST_F(synchronizedTasks, runOtherConvertersAtTheRateOfTheDeltaSigmaMaster) {
+  open({kOVP4410, kOVP4420}, 0.0);
+  task->setTiming(kSampleTimingType, kSampleClock);
+  nKVQYAI100::setTaskTimingAttribute<f64>(&host(), {channelOf(0)}, kSampleRate, 5e4, task->status);
+  const f64 ownDelay = all(kStartDelay)[0];
+  ASSERT_EQ(task->verify(), 0) << task->takeError();
+  EXPECT_EQ(getStrategyName(), "tBRXMixedTimeSyncStrategy");
+  EXPECT_THAT(all(kSampleRate), ElementsAre(5e4, 5e4));
+  EXPECT_THAT(all(kStartDelay), ElementsAre(ownDelay, 0.5));
+  EXPECT_EQ(all(kStartDelayUnits)[1], kSamplePeriods);
+}
+
+TEST_F(synchronizedTasks, goOverToSignalsForADigitalTrigger) {
+  open({kOVP4410, kOVP4410}, 5e4);
+  task->verify();
+  task->setTiming(kStartTriggerType, kDigitalEdge);
+  task->setTiming(kStartTriggerSource, u"/Dev1/PFI0");
+  ASSERT_EQ(task->verify(), 0) << task->takeError();
+  EXPECT_EQ(getStrategyName(), "tBRX_AI_DSASyncStrategy");
+  EXPECT_THAT(all(kSyncRole), ElementsAre(kClockMaster, kClockSlave));
+  EXPECT_EQ(all(kSyncPulseSource)[1], "/Dev1/SyncPulse?");
+  EXPECT_THAT(all(kStartTriggerSource), ElementsAre("/Dev1/PFI0", "/Dev1/?/StartTrigger"));
+  EXPECT_THAT(all(kSyncPulseType), Each(testing::Ne(kTime)));
+  EXPECT_EQ(all(kSampleTimebaseSource)[1], "/Dev2/12.8MHzTimebase");
+  EXPECT_EQ(getSyncServiceObjectCount(), 2u);
+  EXPECT_EQ(task->start() | task->stop(), 0) << task->takeError();
+}
+
+TEST_F(synchronizedTasks, relayTheUsersEdgeFromASlave) {
+  open({kOVP4410, kOVP4410}, 5e4);
+  task->setTiming(kStartTriggerType, kDigitalEdge);
+  task->setTiming(kStartTriggerSource, u"/Dev2/PFI0");
+  task->setTiming(kStartTriggerEdge, kFalling);
+  ASSERT_EQ(task->verify(), 0) << task->takeError();
+  EXPECT_EQ(all(kSampleTimebaseSource)[1], "/Dev1/12.8MHzTimebase");
+  EXPECT_THAT(all(kStartTriggerSource), ElementsAre("/Dev2/PFI0", "/Dev1/?/StartTrigger"));
+  EXPECT_THAT(all(kStartTriggerEdge), ElementsAre(kFalling, kRising));
+  EXPECT_EQ(task->start() | task->stop(), 0) << task->takeError();
+}
+
+TEST_F(synchronizedTasks, haveAttributesOfTheirOwn) {
+  open({kOVP4410, kOVP4410, kOVP4410}, 5e4);
+  task->setTiming(kSyncPulseDelay, 5e-3);
+  for (int verify = 0; verify < 2; ++verify) {
+    nKVQYAI100::setAttributeStateNotVerified(&host(), task->status);
+    ASSERT_EQ(task->verify(), 0) << task->takeError();
+    EXPECT_THAT(all(kSyncPulseDelay), ElementsAre(5e-3, 5e-3, 5e-3));
+  }
+  EXPECT_EQ(countAttributes(kStartTriggerType), 1u);
+  EXPECT_EQ(countAttributes(kSampleClockSource), 3u);
+  EXPECT_EQ(countAttributes(kSyncPulseDelay), 1u);
+}
+
+TEST_F(synchronizedTasks, takeOneMoreDeviceAfterAVerify) {
+  open({kOVP4410, kOVP4410, kOVP4410}, 0.0);
+  task.emplace();
+  for (std::size_t i = 0; i < devices.size(); ++i) {
+    task->add(channelOf(i));
+    task->setFinite(5e4, 100);
+    EXPECT_EQ(task->start() | task->stop(), 0) << i << ": " << task->takeError();
+    EXPECT_EQ(getSyncServiceObjectCount(), 2u);
+  }
+  EXPECT_THAT(all(kStartTriggerType), ElementsAre(kTime, kTime, kTime));
+}
+
+TEST_F(synchronizedTasks, giveSignalsToAChassisThatKeepsNoTime) {
+  constexpr u32 kTimeless = 0x7F17, kBank = 0x7944;
+  tProductVariant timeless(kOVP4410, kTimeless);
+  timeless.chassis.timeSync = nullptr;
+  const tAddedProduct added{timeless.product, timeless.defaults};
+  devices = {hardware.addDevice(u"Dev1", kOVP4410), hardware.addDevice(u"Dev2", kOVP4410), hardware.addChassis(u"Dev3", kTimeless, {kBank})};
+  open({}, 5e4);
+  EXPECT_EQ(task->start() | task->stop(), 0) << task->takeError();
+  EXPECT_EQ(getStrategyName(), "tBRX_DSAHybridTimeSyncStrategy");
+  EXPECT_THAT(all(kStartTriggerType), ElementsAre(kTime, kTime, kDigitalEdge));
+  EXPECT_THAT(all(kSampleTimebaseSource), ElementsAre("/Dev1/12.8MHzTimebase", "/Dev2/12.8MHzTimebase", "/Dev1/12.8MHzTimebase"));
+  task.reset();
+  tStatus2 status;
+  hardware.close(status);  // while its product is known
+}
+
+TEST_F(synchronizedTasks, stayUsableAfterARefusal) {
+  open({kOVP4420, kOVP4420}, 0.0);
+  const auto refusal = [&] { return task->verify(), std::exchange(task->status, {}).getCode(); };
+  EXPECT_EQ(refusal(), -200262);
+  task->setFinite(1000.0, 100);
+  task->set(kInputTransferMechanism, kNetworkDMA, {channelOf(0)});
+  EXPECT_EQ(refusal(), -201117);
+  task->set(kInputTransferMechanism, kNetworkDMA);
+
+  hardware.failRequest("nKVOVR100::tKernelModeTimeTriggerCoordinatorSupervisor", 1300, -200324);
+  EXPECT_EQ(task->run(&iTask::commit), -200324);
+  task->status.clear();
+  EXPECT_FALSE(getTaskObject(host()).areAttributesLocked(task->status));
+  EXPECT_EQ(task->start() | task->stop(), 0) << task->takeError();
+
+  task->setTiming(kStartTriggerType, kDigitalEdge);  // these banks have no sync cables
+  task->setTiming(kStartTriggerSource, u"/Dev1/PFI0");
+  EXPECT_EQ(refusal(), -201483);
+  setStoredValue(getDeviceClass(kOVP4420Bank), nKVZODCF100::kClassSynchronizationSource, i64{1});
+  setStoredValue(devices[0].banks[0], nKVZODCF100::kSyncConnections, tVector<tWString>{u"None", u"Dev2Bank1/port0", u"None"});
+  EXPECT_EQ(task->start() | task->stop(), 0) << task->takeError();
+  EXPECT_EQ(getStrategyName(), "tBRX_AISyncStrategy");
+
+  task->setTiming(kPauseTriggerType, kDigitalLevel);
+  EXPECT_EQ(refusal(), -50256);
+  task->setTiming(kPauseTriggerType, kNone);
+  EXPECT_EQ(refusal(), 0);
+}
+
+TEST_F(synchronizedTasks, chooseAnewWithoutMemory) {
+  open({kOVP4410, kOVP4410}, 5e4);
+  const auto prepare = [&] {
+    task.emplace(u"Dev1Bank1/ai0, Dev2Bank1/ai0");
+    task->setFinite(5e4, 100);
+    task->setTiming(kSyncPulseDelay, 5e-3);
+    task->verify();
+    task->setTiming(kStartTriggerType, kDigitalEdge);
+    task->setTiming(kStartTriggerSource, u"/Dev1/PFI0");
+  };
+  const auto observe = [&] {
+    return getStrategyName() + testing::PrintToString(std::tuple(all(kSyncPulseDelay), all(kSyncPulseType), all(kStartTriggerSource),
+                                                                 all(kStartTriggerCoordinatorID), getSyncServiceObjectCount() <= 2));
+  };
+  task.reset();
+  EXPECT_EQ(sweepAllocations({.prepare = prepare,
+                              .work = [&](tStatus2& status) { host().verify(status); },
+                              .observe = observe,
+                              .cleanUp = [&] { task.reset(); },
+                              .stride = 97}),
+            "");
+}
+
+// One device
+
+TEST_F(synchronizedTasks, startOneDeviceOnATickOfItsClock) {
+  open({kOVP4420});
+  task->setTiming(kStartTriggerType, kTime);
+  task->setTiming(kStartTriggerTimescale, kDeviceTimescale);
+  task->setTiming(kStartTriggerTime, fromNanoseconds(1000000030, kSince1970));
+  EXPECT_EQ(task->getTiming(kStartTriggerTime), fromNanoseconds(1000000050, kSince1970));
+  ASSERT_EQ(task->status, 0) << task->takeError();
+  EXPECT_EQ(task->findSettings<nKVOVR100::tChassisCorratTimeTriggerSettings>()->time, 40000002u);
+
+  tJZTimeAbsolute time;
+  EXPECT_EQ(wait(kSampleClockEvent, 2.5, time), -200475);
+  ASSERT_EQ(task->run(&iTask::commit), 0);
+  EXPECT_EQ(wait(kSampleClockEvent, 2.5, time), -209844);
+  EXPECT_THAT(listRequestValues<u32>(1001), ElementsAre(1000, 1000, 500));
+  EXPECT_EQ(wait(kSampleClockEvent, 4294967.5, time), -200453);
+  EXPECT_EQ(wait(kStartTriggerEvent, 0.0, time), -209842);
+  EXPECT_EQ(wait(kArmStartEvent, 0.0, time), -200452);
+}
+
+TEST_F(synchronizedTasks, refuseTimesThatCannotBeKept) {
+  open({kOVP4410}, 5e4);
+  const auto verifyAt = [&](const tJZTimeAbsolute& start) {
+    task->setTiming(kStartTriggerTime, start);
+    return task->verify(), std::exchange(task->status, {}).getCode();
+  };
+  task->setTiming(kStartTriggerType, kTime);
+  EXPECT_EQ(verifyAt({0, 3800000000}), -209840);
+  failSyncService("timestampCorrelator_correlate", -52020);
+  EXPECT_EQ(verifyAt({0, 3800000003}), -209848);
+  EXPECT_EQ(verifyAt({0, 3800000003}), 0);
+  EXPECT_EQ(task->findSettings<nKVOVR100::tChassisCorratTimeTriggerSettings>()->time, kTicksInThreeSeconds);
+
+  task->setTiming(kSyncPulseType, kTime);
+  task->setTiming(kSyncPulseTime, {0, 3800000003});
+  EXPECT_EQ(verifyAt(fromNanoseconds(3800000003002677142, kSince1904)), -209841);
+  EXPECT_EQ(verifyAt(fromNanoseconds(3800000003002677143, kSince1904)), 0);
+  task->setTiming(kStartTriggerTimescale, kDeviceTimescale);
+  EXPECT_EQ(verifyAt({0, 3800000004}), -209837);
+  EXPECT_EQ(verifyAt({0, kSecondsFrom1904To1970}), -209840);
+}
+
+TEST_F(synchronizedTasks, ofOneDeviceTellOfAFailingService) {
+  open({kOVP4420});
+  for (const char* function : {"getCurrentTimescale", "syncDomain_create", "loadResources", "syncDomain_addSyncableDevice", "syncDomain_start",
+                               "timestampCorrelator_create"}) {
+    failSyncService(function, -52031);
+    EXPECT_EQ(task->verify(), -209836) << function;
+    EXPECT_EQ(getSyncServiceObjectCount(), 0u) << function;
+    task->status.clear();
+  }
+  EXPECT_EQ(task->verify(), 0);
+  EXPECT_EQ(getSyncServiceObjectCount(), 2u);
+}
+
+TEST_F(synchronizedTasks, ofASimulatedDeviceAskNobodyForTheTime) {
+  devices = {hardware.addDevice(u"Dev1", kOVP4420, true)};
+  open({});
+  task->setTiming(kStartTriggerType, kTime);  // long past
+  ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+  tJZTimeAbsolute time{1, 1};
+  EXPECT_EQ(wait(kSampleClockEvent, 1.0, time), 0);
+  EXPECT_EQ(time, tJZTimeAbsolute());
+  EXPECT_EQ(task->getOfDevice(kInputSyncLost.status), 0u);
+  EXPECT_EQ(takeServiceFunctions(), "");
+}
+
+TEST_F(synchronizedTasks, getTimestampAndMonitorBackWithTheirClock) {
+  open({kOVP4420}, 0.0);
+  EXPECT_EQ(task->getTiming(kSampleClockTimestampEnable), 0u);
+  EXPECT_EQ(task->get(kSyncUnlockBehavior), kIgnoreSync);
+  task->setClock(1000.0);
+  EXPECT_EQ(task->getTiming(kSampleClockTimestampEnable), 1u);
+  EXPECT_EQ(task->get(kSyncUnlockBehavior), kMonitorSync);
+
+  task->setTiming(kSampleTimingType, kOnDemand);
+  task->setTiming(kSampleClockTimestampEnable, 1);
+  EXPECT_EQ(task->verify(), -201298);
+}
+
+// The monitor
+
+TEST_F(synchronizedTasks, monitorTellsEachDeviceOfALossWhileTheUserReads) {
+  open({kOVP4420, kOVP4420});
+  task->setTiming(kSampleMode, kContinuous);
+  ASSERT_EQ(task->start(), 0) << task->takeError();
+  EXPECT_EQ(task->getOfDevice(kInputSyncLost.status), 0u);
+  setSyncDomainsCoherent(false);
+  tJZTimeAbsolute first;
+  do {
+    ASSERT_EQ(task->read(1, 2).size(), 2u);
+    ASSERT_EQ(wait(kSampleClockEvent, 1.0, first), 209804);
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  } while (countSubsystemRequests(1200) < 2);
+  EXPECT_EQ(task->getOfDevice(kInputSyncLost.status), 1u);
+  EXPECT_EQ(task->stop(), 0);
+  EXPECT_EQ(countSubsystemRequests(1200), 2u);
+}
+
+TEST_F(synchronizedTasks, monitorThatCannotAskStillLetsTheDevicesStop) {
+  open({kOVP4420, kOVP4420});
+  ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+  takeSyncServiceCalls();
+  failSyncService("syncDomain_isCoherent", -52031, kAllOnes);
+  ASSERT_EQ(task->start(), 0);
+  while (takeSyncServiceCalls().empty()) std::this_thread::yield();
+  EXPECT_EQ(task->stop(), -209836);
+  EXPECT_EQ(countSubsystemRequests(1200), 0u);
+  EXPECT_EQ(countSubsystemRequests(3), 2u);
+}
+
+TEST_F(synchronizedTasks, monitorOutlivesAnAbortButNotItsTask) {
+  open({kOVP4420, kOVP4420});
+  ASSERT_EQ(task->start(), 0) << task->takeError();
+  tStatus2 ofAbort;
+  std::thread([&] { host().abort(ofAbort); }).join();
+  EXPECT_EQ(task->stop() | ofAbort, 0);
+  EXPECT_EQ(task->start(), 0);
+  task.reset();
+  takeSyncServiceCalls();
+  std::this_thread::sleep_for(std::chrono::milliseconds(120));  // two queries of a thread that was left running
+  EXPECT_EQ(takeServiceFunctions(), "");
+}
+}
+}
