@@ -347,7 +347,7 @@ TEST(moduleInputChannel, offersOnlyTheOptionsOfItsBank) {
                {tTestBank::kP4420, kThermocouple, {10745, 10748}},
                {tTestBank::kP4450, kBridge, {135, 6133, 8677, 10748, 12269}},
                {tTestBank::kP4450, kStrainGage, {135, 2434, 6133, 8677, 10748, 12269}},
-               {tTestBank::kReferenceClock, kVoltage, {6147, 10745, 10748, 12139, 12269}},
+               {tTestBank::kReferenceClock, kVoltage, {6147, 10745, 10748, 12269}},
                {tTestBank::kHighSpeedBus, kVoltage, {10748, 12269, 12567}},
                {tTestBank::kWithoutCalibration, kVoltage, {12269}}};
   for (const auto& [kind, usage, offered] : cases) {
