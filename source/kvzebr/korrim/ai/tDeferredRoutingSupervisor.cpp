@@ -52,6 +52,7 @@ void tDeferredRoutingSupervisor::buildRoutes(tStatus2& status) {
     auto place = std::ranges::find(built, route, &tBuiltRoute::route);
     if (place == built.end()) place = built.insert(place, {route, {}});
     built.checkAllocation(status);
+    built.clearAllocationFailed();  // the list is as it was, and good for another try
     route->resolvePlaceholders(answers.source, answers.destination, status);
     if (!status.isFatal()) place->operations = route->materializeAndCompile(runtime.getHost(), status);
   }
