@@ -135,4 +135,27 @@ TEST_F(taskWithChannelComparators, givesTheirRecordsToTheModulesTiming) {
   setTiming(kSampleMode, kContinuous);
   EXPECT_THAT(refuse(), StartsWith("-201298"));
 }
+
+TEST(taskOverTwoDevices, startsBothOnTheComparatorOfTheSlave) {
+  tTestBank bank(tTestBank::kMultiplexed);
+  bank.addComparator();
+  tTestWorld world(bank.getChassis(), {bank.getNumber()});
+  world.setEEPROM(world.hardware.addChassis(u"Dev2", bank.getChassis(), {bank.getNumber()}).banks[0], makeEEPROMImage(bank.getNumber()));
+  setStoredValue(getDeviceClass(bank.getNumber()), nKVZODCF100::kClassSynchronizationSource, i64{1});  // a cable joins the banks
+  setStoredValue(world.modules[0], nKVZODCF100::kSyncConnections, tVector<tWString>{u"None", u"Dev2Bank1/port0", u"None"});
+  tInputTask task(u"Dev1Bank1/ai0, Dev2Bank1/ai0");
+  task.set(kInputMaximum, 2.0);
+  task.set(kInputMinimum, -2.0);
+  task.setClock(100);
+  task.setTiming(kStartTriggerType, kAnalogEdge);
+  task.setTiming(kStartAnalogSource, u"Dev2Bank1/ai0");
+  for (const f64 level : {1.0, 0.5}) {
+    task.setTiming(kStartAnalogLevel, level);
+    task.run(&nKVTOQ100::iTask::commit);
+    EXPECT_THAT(listRoutes(),
+                IsSupersetOf({"/Dev2Bank1/AnalogComparisonEvent -> /Dev1/ai/StartTrigger", "/Dev1/ai/StartTrigger -> /Dev2/ai/StartTrigger"}));
+    task.run(&nKVTOQ100::iTask::unreserve);
+    EXPECT_EQ(task.takeError(), "0");
+  }
+}
 }
