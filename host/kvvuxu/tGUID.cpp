@@ -8,7 +8,7 @@
 namespace nKVVUX100 {
 tGUID tGUID::createNew(u32) {
   static std::atomic<u32> count = 0;
-  if (!_memMayGrow()) return tGUID();
+  if (!_memMayGrow() && !_memMayGrow()) return tGUID();  // it can tell no cause, so it fails only where memory stays short
   return tJZGUID{++count, 0x4B56, 0x4F52, {0x80, 0, 0, 0, 0, 0, 0, 1}};
 }
 
