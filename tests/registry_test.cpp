@@ -88,7 +88,7 @@ constexpr tClassGroup kGroups[] = {
     {"nKVOVX100::", kConcrete, true, "tBRXChassisAIChannelExpert tBRXChassisAIDeviceExpert tBRXChassisAITimingExpert"},
     {"nKVOVX100::", kConcrete, true, R"(
       tChildAccessoriesPhysicalChannelMapper tCJCAccessoryChannelExpert tCJCAccessoryDeviceExpert tConnectionDeviceExpert)"},
-    {"nKVOVX100::", kConcrete, false, R"(
+    {"nKVOVX100::", kConcrete, true, R"(
       tBRXCartridgeAO_DSATimingExpert tBRXCartridgeAO_ZEBTimingExpert tBRXCartridgeAOChannelExpert tBRXCartridgeAODeviceExpert
       tBRXCartridgeAOTimingExpert tBRXChassisAOChannelExpert tBRXChassisAODeviceExpert tBRXChassisAOTimingExpert)"},
     {"nKVOVX100::", kConcrete, true, R"(

@@ -38,6 +38,7 @@ struct tOutputRecord {
   u32 onDemandDivisor = 0;                              // the least one of hardware-timed single points
   const f64* minimumRate = nullptr;                     // Hz; null: by the divisors
   tTickLimits startDelay;
+  u32 startDelayDivisor = 0;  // the fewest ticks that a timebase is chosen to give a start delay
   u32 minimumSamples = 0, blockSize = 0, maximumBlockCount = 0;
   bool canChangeRate = false;  // while the task runs
   bool supportsSinglePoint = false;

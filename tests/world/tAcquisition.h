@@ -10,16 +10,6 @@ class tAcquisition : public tInputTask {
  public:
   using tInputTask::tInputTask;
 
-  template <class K>
-  void setOnDevice(tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value) {
-    if (task) nKVQYAI100::setTaskDeviceAttribute<tValueOf<K>>(task.get(), {}, key, value, status);
-  }
-  template <class K>
-  tValueOf<K> getOfDevice(tAttributeKey<K> key) {
-    tValueOf<K> value{};
-    if (task) nKVQYAI100::getTaskDeviceAttribute(task.get(), {}, key, value, status);
-    return value;
-  }
   void setFinite(f64 rate, u64 samples) {
     setClock(rate);
     setTiming(kSampleMode, kFinite);

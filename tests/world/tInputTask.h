@@ -6,14 +6,13 @@
 namespace nHostTest {
 using namespace ::nKVHARLEK_1_0;
 
-// A user's task with analog inputs. Calls go on until one fails; `takeError` tells how, and lets them go on again.
-class tInputTask {
+// A user's task with analog inputs or outputs. Calls go on until one fails; `takeError` tells how, and lets them go on again.
+class tAnalogTask {
  public:
   using tChannels = tVector<tCIWString>;  // empty: all
 
-  tInputTask() = default;
-  explicit tInputTask(const tWString& channels, i32 usage = kVoltage) { add(channels, usage); }
-  void add(const tWString& channels, i32 usage = kVoltage) { task.addChannels(channels, kAnalogInput, usage, status); }
+  explicit tAnalogTask(i32 channelType) : channelType(channelType) {}
+  void add(const tWString& channels, i32 usage = kVoltage) { task.addChannels(channels, channelType, usage, status); }
 
   template <class K>
   void set(tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value, const tChannels& channels = {}) {
@@ -23,12 +22,16 @@ class tInputTask {
   void setTiming(tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value) {
     task.setOnTiming(key, value, status);
   }
+  template <class K>
+  void setOnDevice(tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value) {
+    if (task) nKVQYAI100::setTaskDeviceAttribute<tValueOf<K>>(task.get(), {}, key, value, status);
+  }
   void setClock(f64 rate) {
     setTiming(kSampleTimingType, kSampleClock);
     setTiming(kSampleRate, rate);
   }
 
-  // Both verify the task first.
+  // All three verify the task first.
   template <class K>
   tValueOf<K> get(tAttributeKey<K> key, const tChannels& channels = {}) {
     tValueOf<K> value{};
@@ -39,6 +42,12 @@ class tInputTask {
   tValueOf<K> getTiming(tAttributeKey<K> key) {
     tValueOf<K> value{};
     if (task) nKVQYAI100::getTaskTimingAttribute(task.get(), {}, key, value, status);
+    return value;
+  }
+  template <class K>
+  tValueOf<K> getOfDevice(tAttributeKey<K> key) {
+    tValueOf<K> value{};
+    if (task) nKVQYAI100::getTaskDeviceAttribute(task.get(), {}, key, value, status);
     return value;
   }
 
@@ -55,5 +64,14 @@ class tInputTask {
 
   tStatus2 status;
   tHiddenTask task{u"Task", u"", status};
+
+ private:
+  i32 channelType;
+};
+
+class tInputTask : public tAnalogTask {
+ public:
+  tInputTask() : tAnalogTask(kAnalogInput) {}
+  explicit tInputTask(const tWString& channels, i32 usage = kVoltage) : tInputTask() { add(channels, usage); }
 };
 }

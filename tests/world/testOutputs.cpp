@@ -30,6 +30,7 @@ constexpr tOutputRecord makeOutputRecord(const char* timingExpert) {
           .sampleClockDivisor = {800, kAllOnes},
           .onDemandDivisor = 1600,
           .startDelay = {2, kAllOnes},
+          .startDelayDivisor = 2,
           .minimumSamples = 2,
           .blockSize = 16777216,
           .maximumBlockCount = 256,
@@ -41,6 +42,7 @@ constexpr tOutputRecord makeOutputRecord(const char* timingExpert) {
           .supportsOnboardRegeneration = true,
           .hasDMA = true,
           .prefersNetworkDMA = true,
+          .hasChannelStatus = true,
           .settlingTime = 1,
           .converterSupervisor = "nKVOVR100::tTestConverterSupervisor",
           .timingControllerSupervisor = "nKVOVR100::tOutputTimingControllerSupervisor",
@@ -75,65 +77,112 @@ constexpr tOutputRecord kDeltaSigmaOutputRecord = [] {
   return record;
 }();
 
-// Defaults. Experts skip what they lack; an attribute without a row stays as it was constructed.
-constexpr tDefault kTiming[] = {{kSampleRate, 1000.0, kBetween<kSmallest, 100000.0>},
-                                {kMaximumSampleRate, 100000.0},
-                                {kSampleTimebaseRate, 80e6, kBetween<kSmallest, 80e6>},
-                                {kSampleTimebaseDivisor, 80000, kBetween<1u, kAllOnes>},
-                                {kSampleTimingType, kOnDemand, kOneOf<kOnDemand, kSampleClock, kChangeDetection>},
-                                {kSampleMode, kContinuous, kOneOf<kFinite, kContinuous>},
-                                {kSamplesPerChannel, 1000},
-                                {kSampleClockSource, u"OnboardClock"},
-                                {kSampleClockEdge, kRising, kOneOf<kRising, kFalling>},
-                                {kSampleTimebaseSource, u"80MHzTimebase"},
-                                {kSampleTimebaseEdge, kRising, kOneOf<kRising, kFalling>},
-                                {kStartDelay, 4.0},
-                                {kStartDelayUnits, kTicks, kOneOf<kTicks, kSeconds, kSamplePeriods>},
-                                {kStartTriggerType, kNone, kOneOf<kNone, kDigitalEdge, kTime>},
-                                {kStartTriggerEdge, kRising, kOneOf<kRising, kFalling>},
-                                {kReferenceTriggerType, kNone, kOneOf<kNone, kDigitalEdge>},
-                                {kReferenceTriggerEdge, kRising, kOneOf<kRising, kFalling>},
-                                {kPauseTriggerType, kNone, kOneOf<kNone, kDigitalLevel>},
-                                {kPauseTriggerLevel, kHigh, kOneOf<kHigh, kLow>},
-                                {kArmStartType, kNone, kOneOf<kNone, kDigitalEdge, kTime>},
-                                {kArmStartEdge, kRising, kOneOf<kRising, kFalling>},
-                                {kSyncPulseType, kDigitalEdge, kOneOf<kDigitalEdge, kTime>},
-                                {kSyncRole, kNotSynchronized},
-                                {kTimingEngineInUse, kAllOnes},
-                                {kRequestedTimingEngine, kAllOnes},
-                                {kWatchdogInteraction, 1},
-                                {kSynchronizationRows}};
-constexpr tDefault kChassisTiming[] = {{kTiming}};
-constexpr tDefault kModuleTiming[] = {{kTiming}};
-constexpr tDefault kDevice[] = {{kInputBufferSize},
-                                {kOutputBufferSize},
-                                {kOverwriteMode, kDoNotOverwrite, kOneOf<kOverwrite, kDoNotOverwrite>},
+// Defaults. Experts skip what they lack; an attribute without a row would count as set.
+constexpr const auto& kSwitch = kOneOf<0u, 1>;
+template <tFilterKeys tKeys>
+constexpr tDefault kFilter[] = {{tKeys.enable, 0, kSwitch},
+                                {tKeys.minimumPulseWidth},
+                                {tKeys.timebaseSource},
+                                {tKeys.timebaseRate, 80e6},
+                                {tKeys.secondEnable, 0, kSwitch}};
+template <tChannelStatusKeys tKeys>
+constexpr tDefault kChannelStatus[] = {{tKeys.status}, {tKeys.channels}};
+
+constexpr tDefault kClock[] = {{kSampleRate, 1000.0, kBetween<kSmallest, 80e6>},
+                               {kMaximumSampleRate, 100000.0},
+                               {kSampleTimebaseDivisor, 80000, kBetween<1u, kAllOnes>},
+                               {kSyncRole, kNotSynchronized},
+                               {kSyncPulseTerminal, u"SyncPulse"},
+                               {kSyncPulseMinimumDelay},
+                               {kFilterDelay}};
+constexpr tDefault kChassisTiming[] = {{kClock},
+                                       {kSampleTimingType, kOnDemand, kOneOf<kOnDemand, kSampleClock>},
+                                       {kHardwareTimedOnDemand, 0, kSwitch},
+                                       {kSampleMode, kContinuous, kOneOf<kFinite, kContinuous, kSinglePoint>},
+                                       {kSamplesPerChannel, 1000},
+                                       {kOutputTransferBlockSize},
+                                       {kDefaultRateAllowed, 0, kSwitch},
+                                       {kSampleClockSource, u"ao/SampleClockTimebase"},
+                                       {kSampleClockEdge, kRising, kEdges},
+                                       {kSampleClockExports},
+                                       {kFilter<kSampleClockFilter>},
+                                       {kSampleTimebaseSource, u"OnboardClock"},
+                                       {kSampleTimebaseRate, 80e6, kBetween<kSmallest, 80e6>},
+                                       {kSampleTimebaseEdge, kRising, kEdges},
+                                       {kSampleTimebaseExports},
+                                       {kStartDelay, 4.0},
+                                       {kStartDelayUnits, kTicks, kOneOf<kTicks, kSeconds, kSamplePeriods>},
+                                       {kRetriggerable, 0, kOnly<0u>},
+                                       {kStartTriggerType, kNone, kOneOf<kNone, kDigitalEdge, kTime>},
+                                       {kStartTriggerSource},
+                                       {kStartTriggerEdge, kRising, kEdges},
+                                       {kStartTriggerExports},
+                                       {kFilter<kStartTriggerFilter>},
+                                       {kPauseTriggerType, kNone, kOneOf<kNone, kDigitalLevel>},
+                                       {kPauseTriggerSource},
+                                       {kPauseTriggerLevel, kHigh, kOneOf<kHigh, kLow>},
+                                       {kPauseTriggerExports},
+                                       {kFilter<kPauseTriggerFilter>},
+                                       {kSyncPulseType, kDigitalEdge, kOneOf<kDigitalEdge, kTime>},
+                                       {kSyncPulseSource},
+                                       {kSyncPulseExports},
+                                       {kSyncPulseDelay, 0.0, kBetween<0.0, kLargest>},
+                                       {kExtraSyncDelay, 0.0, kBetween<0.0, kLargest>},
+                                       {kWatchdogInteraction, 1},
+                                       {kSynchronizationRows}};
+constexpr tDefault kDeltaSigmaTiming[] = {{kClock},
+                                          {kSampleTimingType, kSampleClock, kOnly<kSampleClock>},  // its codes are too wide for single writes
+                                          {kSampleTimebaseRate, 12.8e6, kBetween<kSmallest, 13.1072e6>},
+                                          {kModuleTimebaseRate, 12.8e6}};
+
+constexpr tDefault kDevice[] = {{kOutputBufferSize},
+                                {kOutputOnboardBufferSize},
                                 {kRegenerationMode, kRegenerate, kOneOf<kRegenerate, kDoNotRegenerate>},
-                                {kInputWaitMode, 12524},
-                                {kOutputWaitMode, 12524}};
-constexpr tDefault kChassisDevice[] = {{kDevice}};
-constexpr tDefault kModuleDevice[] = {{kDevice}};
-constexpr tDefault kChannel[] = {{kOutputMinimum, -10.0, kAnyNumber},
-                                 {kOutputMaximum, 10.0, kAnyNumber},
-                                 {kOutputUsage, kVoltage, kOneOf<kVoltage>},
-                                 {kOutputVoltageUnits, kVolts, kOneOf<kVolts>},
-                                 {kDACRangeLow, -10.0, kAnyNumber},
-                                 {kDACRangeHigh, 10.0, kAnyNumber},
-                                 {kDACReferenceSource, kInternal, kOneOf<kInternal, kExternal>},
-                                 {kDACReferenceValue, 10.0, kAnyNumber},
-                                 {kDACOffsetSource, kInternal, kOneOf<kInternal, kExternal>},
-                                 {kDACOffsetValue, 0.0, kAnyNumber},
-                                 {kOutputResolution, 16.0, kAnyNumber},
-                                 {kOutputTransferMechanism, kNetworkDMA, kOneOf<kNetworkDMA, kPolled>},
-                                 {kSyncUnlockBehavior, kIgnoreSync, kOneOf<kMonitorSync, kIgnoreSync>}};
-constexpr tDefault kChassisChannel[] = {{kChannel}};
-constexpr tDefault kModuleChannel[] = {{kChannel}};
+                                {kOutputWaitMode, 12524},
+                                {kOutputWaitTime, 0.001},
+                                {kChannelStatus<kOutputStatus10728>},
+                                {kChannelStatus<kOutputStatus10730>},
+                                {kChannelStatus<kOutputStatus10732>},
+                                {kChannelStatus<kOutputStatus12475>},
+                                {kChannelStatus<kOutputSyncLost>}};
+
+constexpr tDefault kChassisChannel[] = {{kChannelType, kAnalogOutput, kOnly<kAnalogOutput>},
+                                        {kOutputTransferMechanism, kNetworkDMA, kOneOf<kNetworkDMA, kPolled>},
+                                        {kOutputTransferCondition, 10242, kOneOf<10239, 10240, 10242>},
+                                        {kOutputBulkTransferSize},
+                                        {kOutputBulkTransferCount},
+                                        {kRegenerateOnboard, 0, kSwitch},
+                                        {kOutputOption},
+                                        {kChannel6438},
+                                        {kSyncUnlockBehavior, kIgnoreSync, kOneOf<kMonitorSync, kIgnoreSync>}};
+constexpr tDefault kModuleChannel[] = {{kOutputMinimum, -10.0, kAnyNumber},
+                                       {kOutputMaximum, 10.0, kAnyNumber},
+                                       {kOutputUsage, kVoltage, kOneOf<kVoltage, kCurrent>},
+                                       {kOutputVoltageUnits, kVolts, kOneOf<kVolts>},
+                                       {kOutputCurrentUnits},
+                                       {kOutputTerminalConfiguration, nKVRVTA100::kReferenced},
+                                       {kDACRangeLow, -10.0, kAnyNumber},
+                                       {kDACRangeHigh, 10.0, kAnyNumber},
+                                       {kDACReferenceSource, kInternal, kOneOf<kInternal, kExternal>},
+                                       {kDACReferenceTerminal},
+                                       {kDACReferenceValue, 10.0, kAnyNumber},
+                                       {kDACOffsetSource, kInternal, kOneOf<kInternal, kExternal>},
+                                       {kDACOffsetTerminal},
+                                       {kDACOffsetValue, 0.0, kAnyNumber},
+                                       {kDACFlag},
+                                       {kOutput304},
+                                       {kOutput6192},
+                                       {kOutputResolution, 16.0, kAnyNumber},
+                                       {kOutputResolutionUnits, 10109},
+                                       {kOutputIdleBehavior, 12528, kOneOf<12526, 12527, 12528>},
+                                       {kOutputWidth},
+                                       {kOutputWidthUnits, kSamplePeriods, kOneOf<kSamplePeriods, kSeconds>}};
 }
 
 void addOutputsToChassis(tProductVariant& chassis) {
   chassis.channels.analogOutputs = kChassisOutputs;
   chassis.product.analogOutput = &kChassisOutputRecord;
-  chassis.defaults.deviceAO = kChassisDevice;
+  chassis.defaults.deviceAO = kDevice;
   chassis.defaults.timingAO = kChassisTiming;
   chassis.defaults.channelAO = kChassisChannel;
 }
@@ -143,14 +192,15 @@ void addOutputsToModule(tProductVariant& module) {
   module.product.analogOutput = &kModuleOutputRecord;
   module.calibration.retriever = "nKVOVX100::tBaseTVR_AOCalibrationDataRetriever";
   module.calibration.outputConstants = &kOutputConstants;
-  module.defaults.deviceAO = kModuleDevice;
-  module.defaults.timingAO = kModuleTiming;
+  module.defaults.deviceAO = kDevice;
+  module.defaults.timingAO = kClock;
   module.defaults.channelAO = kModuleChannel;
 }
 
 void addDeltaSigmaOutputsToModule(tProductVariant& module) {
   addOutputsToModule(module);
   module.product.analogOutput = &kDeltaSigmaOutputRecord;
+  module.defaults.timingAO = kDeltaSigmaTiming;
   module.calibration.retriever = "nKVOVX100::tBaseTVR_AO_DSACalibrationDataRetriever";
 }
 }

@@ -58,17 +58,19 @@ void takeExportTerminal(tCIWString& terminal, const tSource& source) {
 }
 
 // Both give true when the destination must be fast.
-bool renameForModule(const tOversampleRoute& route, const tSource& source, tCIWString& terminal, tStatus2& status) {
-  const bool lacksReferenceClock = source.isModule() && hasReferenceClock(*route.device.product) && !hasReferenceClock(*source.product);
+bool renameForConverters(const tOversampleRoute& route, const tSource& source, tCIWString& terminal, tStatus2& status) {
+  const bool lacksReferenceClock = route.taker == tOversampleTaker::kInputModule && source.isModule() && hasReferenceClock(*route.device.product) &&
+                                   !hasReferenceClock(*source.product);
+  const bool isOutputModule = route.taker == tOversampleTaker::kOutputModule;  // its chassis judges the same source
   const bool keepsName =
       source.isFast() || (source.isModule() ? source.isModuleOscillator() && source.sharesOscillators() : !!findTimebase(source.name));
-  if (lacksReferenceClock || (!keepsName && !source.isModule() && source.isOfOtherChassis))
+  if (lacksReferenceClock || (!keepsName && !source.isModule() && source.isOfOtherChassis && !isOutputModule))
     refuse(kErrorUnsupportedValue, route.sourceAttribute, terminal, status);
   if (status.isFatal()) return false;
   if (keepsName) return true;
 
-  const bool leavesItsDevice = source.isOfOtherChassis || route.syncRole != kNotSynchronized;
-  if (!leavesItsDevice && source.name != kPort0Line3) return false;
+  const bool leavesItsDevice = (source.isModule() && source.isOfOtherChassis) || route.syncRole != kNotSynchronized;
+  if (!leavesItsDevice && (isOutputModule || source.name != kPort0Line3)) return false;
   if (source.isModule() && (source.isConverterTimebase() || source.name == k12_8MHzTimebase))
     takeExportTerminal(terminal, source);
   else
@@ -76,7 +78,7 @@ bool renameForModule(const tOversampleRoute& route, const tSource& source, tCIWS
   return true;
 }
 
-bool renameForChassis(const tOversampleRoute& route, const tSource& source, tCIWString& terminal, tStatus2& status) {
+bool renameForInputChassis(const tOversampleRoute& route, const tSource& source, tCIWString& terminal, tStatus2& status) {
   const bool isFixed = findTimebase(source.name);
   if (!source.isModule()) {
     if (source.isOfOtherChassis && !isFixed) refuse(kErrorUnsupportedValue, route.sourceAttribute, terminal, status);
@@ -94,10 +96,11 @@ bool renameForChassis(const tOversampleRoute& route, const tSource& source, tCIW
 }
 
 bool useFastTerminals(const tOversampleRoute& route, tCIWString& source, tCIWString& destination, tStatus2& status) {
-  if (status.isFatal() || source.empty() || destination.empty() || route.device.carrier->chassis->bypassesTimebase) return false;
+  const bool isOfInputs = route.taker == tOversampleTaker::kInputModule || route.taker == tOversampleTaker::kInputChassis;
+  if (status.isFatal() || source.empty() || destination.empty() || (isOfInputs && route.device.carrier->chassis->bypassesTimebase)) return false;
   const tSource found = findSource(route, source, status);
   if (status.isFatal()) return false;
-  const bool isFast = (route.taker == tOversampleTaker::kInputChassis ? renameForChassis : renameForModule)(route, found, source, status);
+  const bool isFast = (route.taker == tOversampleTaker::kInputChassis ? renameForInputChassis : renameForConverters)(route, found, source, status);
   if (isFast && !status.isFatal()) addFastSuffix(destination);
   source.checkAllocation(status);
   destination.checkAllocation(status);

@@ -3,7 +3,7 @@
 
 namespace nKVHARLEK_1_0 {
 // The timebase of oversampling converters is too fast for ordinary lines. It travels by twins of the terminals, whose names end in "HF".
-enum class tOversampleTaker { kInputModule, kInputChassis };  // each has rules of its own
+enum class tOversampleTaker { kInputModule, kInputChassis, kOutputModule, kOutputChassis };  // each has rules of its own
 
 struct tOversampleRoute {
   tOversampleTaker taker;
@@ -15,7 +15,7 @@ struct tOversampleRoute {
 };
 
 // Renames the ends of a timebase's route, `source` being a full name. True: the destination is the fast twin.
-// -200077: the source is a signal of another chassis, or of a module without the reference clock that the taker needs.
-// Its product is unknown: -201088 for a module, -223747 for a chassis.
+// -200077: the source is a signal of another chassis, or of a module without the reference clock that an input module needs; an output
+// module refuses nothing. The source's product is unknown: -201088 for an input module, else -223747.
 bool useFastTerminals(const tOversampleRoute& route, tCIWString& source, tCIWString& destination, tStatus2& status);
 }

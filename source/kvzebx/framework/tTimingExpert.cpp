@@ -1,10 +1,11 @@
 #include "tTimingExpert.h"
 #include "errorCodes.h"
 #include "tError.h"
+#include "timebaseDivision.h"
 
 namespace nKVOVX100 {
 namespace {
-constexpr i32 kFixedTimebaseOfAnotherRate = -201002, kDivisorLimited = 200017;
+constexpr i32 kFixedTimebaseOfAnotherRate = -201002;
 }
 
 void tTimingExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& chassis, iTerminalUtilities& newTerminals, const iAttributeHash& keys,
@@ -82,27 +83,14 @@ void tTimingExpert::compileSampleClockRoute(const tCIWString& destination, tStat
 
 void tTimingExpert::divideTimebase(const tDivisors& divisors, tStatus2& status) {
   const f64k timebaseRate = timebase.getTimebaseRate(status);
-  if (timebaseDivisor.getState() == nKVVIQ200::kStateDefault) {
-    if (!timebaseRate.known)
-      tError(kErrorTimebaseRateUnknown)
-          .conflicting(timebase.rate)
-          .conflicting(sampleRate)
-          .property(timebaseDivisor.getID())
-          .value(nTerminals::kUnknown, kUsageConflictingValue)
-          .raise(status);
-    if (status.isFatal()) return;
-    const f64 requested = sampleRate.getRequestedValue();
-    const u32 divisor = divisors.round(timebaseRate.value / requested);
-    if (divisor < divisors.minimum)
-      tError(kErrorRateTooHigh)
-          .property(sampleRate.getID())
-          .value(requested)
-          .value(timebaseRate.value / divisors.minimum, kUsageMaximum)
-          .raise(status);
-    if (divisor > divisors.maximum) status.setCode(kDivisorLimited, "kvovru");
-    timebaseDivisor.setCoercedValue(std::min(divisor, divisors.maximum), status);
-  }
-  sampleRate.setCoercedValue(timebaseRate.value / timebaseDivisor.getValue(status), status);
+  ::nKVHARLEK_1_0::divideTimebase({.timebaseRate = timebase.rate, .sampleRate = sampleRate, .divisor = timebaseDivisor},
+                                  {.timebase = timebaseRate,
+                                   .wantedRate = sampleRate.getRequestedValue(),
+                                   .minimum = divisors.minimum,
+                                   .maximum = divisors.maximum,
+                                   .highestRate = timebaseRate.value / divisors.minimum,
+                                   .round = divisors.round},
+                                  status);
 }
 
 // A fixed timebase that is the sample clock itself has its own rate.

@@ -106,8 +106,9 @@ bool tUpdateRateCommittalStrategy::commit(iAttribute& attribute, tStatus2& statu
     return status.isFatal();
   }
   const u32 newDivisor = roundToU32(timebase / rate);
-  divisor->setCoercedValue(newDivisor, status);
-  if (!tControlTarget(task, primitiveID).ask<u32>(requestCode, std::tuple(newDivisor), status)) return true;
+  const bool isTaken = tControlTarget(task, primitiveID).ask<u32>(requestCode, std::tuple(newDivisor), status);
+  divisor->setCoercedValue(newDivisor, status);  // not after an error: the rate then stays, too
+  if (!isTaken) return true;
   currentRate = timebase / newDivisor;
   sampleRate->setCoercedValue(currentRate, status);
   return false;

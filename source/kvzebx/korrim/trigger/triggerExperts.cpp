@@ -42,6 +42,11 @@ void tTriggerExpert::setSpansSegments(bool isSpanning) {
   outputRoute.setSpansSegments(isSpanning);
 }
 
+void tTriggerExpert::release(tStatus2& status) {
+  getInputRouteExpert().release(status);
+  outputRoute.release(status);
+}
+
 void tTriggerExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   getInputRouteExpert().addCommitControlOperations(adder, status);
   outputRoute.addCommitControlOperations(adder, status);

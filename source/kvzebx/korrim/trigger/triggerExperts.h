@@ -15,6 +15,7 @@ class tTriggerExpert {
 
   virtual void setSegment(u32 newSegment);
   virtual void setSpansSegments(bool isSpanning);
+  void release(tStatus2& status);  // in place of `compile`, for a task that does without the timing engine
   virtual void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status);
   virtual void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status);
 

@@ -1,0 +1,82 @@
+#include "tBRXCartridgeAOTimingExpert.h"
+#include "attributeHashes.h"
+#include "tDefault.h"
+
+KV_REGISTER_CLASS(nKVOVX100::tBRXCartridgeAOTimingExpert);
+KV_REGISTER_CLASS(nKVOVX100::tBRXCartridgeAO_ZEBTimingExpert);
+
+namespace nKVOVX100 {
+using tBase = tBRXCartridgeAOTimingExpert;
+using tMultifunction = tBRXCartridgeAO_ZEBTimingExpert;
+
+void tBase::initialize(iTaskFacade* newTask, const tDeviceIdentity& newModule, iTerminalUtilities& newTerminals, const tModuleOutputs& newChannels,
+                       tStatus2& status) {
+  if (status.isFatal()) return;
+  task = newTask;
+  module = &newModule;
+  terminals = &newTerminals;
+  channels = &newChannels;
+  actionBitRoute.initialize(task, *module, status);
+  attributes.initialize(task, kBRXCartridgeAOTimingExpertAttributeHash, status);
+  attributes.add(std::tie(maximumRate, sampleRate, syncRole), status);
+}
+
+tCIWString tBase::getSlotTerminal(const char* signal, tStatus2& status) const {
+  return slotTerminal(*terminals, module->parent, slotOf(module->slotIndex, *module->carrier->chassis, status), signal, status);
+}
+
+void tBase::compile(tClockSource source, tStatus2& status) {
+  if (status.isFatal()) return;
+  if (source == tClockSource::kSoftware) return actionBitRoute.release(0, status);
+  actionBitRoute.compile(0, {.source = nTerminals::kAOSampleClock, .destinations = {getSlotTerminal("ActionBitZero", status)}, .mustDiffer = true},
+                         status);
+}
+
+void tBase::release(tStatus2& status) { actionBitRoute.release(0, status); }
+
+void tBase::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+  actionBitRoute.addCommitControlOperations(adder, status);
+}
+void tBase::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+  actionBitRoute.addUncommitControlOperations(adder, status);
+}
+
+void tMultifunction::initialize(iTaskFacade* newTask, const tDeviceIdentity& newModule, iTerminalUtilities& newTerminals,
+                                const tModuleOutputs& newChannels, tStatus2& status) {
+  tBase::initialize(newTask, newModule, newTerminals, newChannels, status);
+  if (status.isFatal()) return;
+  applyDefaults(*module->product, &tAttributeDefaults::timingAO, attributes, status);
+  routes.initialize(task, *module, status);
+}
+
+void tMultifunction::compile(tClockSource source, tStatus2& status) {
+  tBase::compile(source, status);
+  if (status.isFatal()) return;
+  const tCIWString clock = source == tClockSource::kSoftware ? nTerminals::kSoftware : nTerminals::kAOSampleClock;
+  const tCIWString pulse = getSlotTerminal("ConvertPulse", status);
+  routes.compile(kConvertPulse, {.source = clock, .destinations = {pulse}, .modifiers = kInvertSignal, .mustDiffer = true}, status);
+  routes.compile(kConvert, {.source = pulse, .destinations = {getSlotTerminal("Convert", status)}, .mustDiffer = true}, status);
+}
+
+void tMultifunction::release(tStatus2& status) {
+  tBase::release(status);
+  for (const tRoute route : {kConvertPulse, kConvert}) routes.release(route, status);
+}
+
+void tMultifunction::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+  tBase::addCommitControlOperations(adder, status);
+  routes.addCommitControlOperations(adder, status);
+}
+void tMultifunction::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+  tBase::addUncommitControlOperations(adder, status);
+  routes.addUncommitControlOperations(adder, status);
+}
+
+void tOutputModuleList::add(tObject* timingExpert, tStatus2& status) {
+  auto* module = objectCast<tBRXCartridgeAOTimingExpert>(timingExpert, status);
+  if (!module) return;
+  modules.push_back(module);
+  modules.checkAllocation(status);
+  modules.clearAllocationFailed();  // the list is as it was
+}
+}

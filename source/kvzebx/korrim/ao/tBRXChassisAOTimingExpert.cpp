@@ -1,0 +1,551 @@
+#include "tBRXChassisAOTimingExpert.h"
+#include "attributeAccess.h"
+#include "attributeHashes.h"
+#include "attributeStates.h"
+#include "numbers.h"
+#include "outputModes.h"
+#include "tDefault.h"
+#include "triggerErrors.h"
+
+KV_REGISTER_CLASS(nKVOVX100::tBRXChassisAOTimingExpert);
+
+namespace nKVOVX100 {
+using namespace nKVWAJ100;
+using nTerminals::kAOSampleClock, nTerminals::kAOSampleClockTimebase, nTerminals::kAOStartTrigger, nTerminals::kAOPauseTrigger;
+using tExpert = tBRXChassisAOTimingExpert;
+
+namespace {
+constexpr i32 kErrorRateNotSet = -201087, kErrorClockedOnDemandWithClock = -200831, kErrorSinglePointOnDemand = -200997;
+constexpr i32 kWarningRateAboveModule = 200040;
+
+constexpr tTimestampRow kTimestampRows[] = {kSampleClockTimestampRow, kStartTimestampRow};
+constexpr tTimingTerminal kTerminalAttributes[] = {{kSampleClockTerminal, kAOSampleClock},
+                                                   {kSampleTimebaseTerminal, kAOSampleClockTimebase},
+                                                   {kStartTriggerTerminal, kAOStartTrigger},
+                                                   {kPauseTriggerTerminal, kAOPauseTrigger}};
+
+// What the user sees only on a chassis that keeps time, and only in a task with delta-sigma modules.
+constexpr u32 kTimeAttributes[] = {
+    kStartTriggerTimescale,          kStartTriggerTime,           kStartTriggerTimestampEnable,  kStartTriggerTimestamp, kSampleClockTimestamp,
+    kStartTriggerTimestampTimescale, kSampleClockTimestampEnable, kSampleClockTimestampTimescale};
+constexpr u32 kDeltaSigmaAttributes[] = {kSyncPulseSource, kSyncPulseMinimumDelay, kSyncPulseDelay, kFilterDelay,
+                                         kExtraSyncDelay,  kSyncPulseType,         kSyncPulseTime,  kSyncPulseTimescale};
+
+enum tModuleKinds : u8 { kAnyKinds, kNoDeltaSigma, kOnlyDeltaSigma };
+struct tStrategyRow {
+  const char* className;
+  tModuleKinds modules;
+  bool needsTime = false;
+};
+constexpr tStrategyRow kStrategies[] = {
+    {"nKVZEP100::tBRXTimeSyncStrategy", kNoDeltaSigma, true},  // the preferred ones first
+    {"nKVZEP100::tBRX_DSATimeSyncStrategy", kOnlyDeltaSigma, true}, {"nKVZEP100::tBRXMixedTimeSyncStrategy", kAnyKinds, true},
+    {"nKVZEP100::tBRXHybridTimeSyncStrategy", kNoDeltaSigma},       {"nKVZEP100::tBRX_DSAHybridTimeSyncStrategy", kOnlyDeltaSigma},
+    {"nKVZEP100::tBRXMixedHybridTimeSyncStrategy", kAnyKinds},      {"nKVZEP100::tBRX_AOSyncStrategy", kNoDeltaSigma},
+    {"nKVZEP100::tBRX_AO_DSASyncStrategy", kOnlyDeltaSigma},        {"nKVZEP100::tBRX_AOMixedSyncStrategy", kAnyKinds}};
+
+// Gives a module that has the attribute all of the chassis's: who set it, what was asked for, and what it has become.
+template <class T>
+void copyAttribute(tAttribute<T>& source, iTimingExpert& module, tStatus2& status) {
+  tAttribute<T>* target = attributeOf(module, tAttributeKey<T>{source.getID()}, status);
+  if (!target) return;
+  const bool isThere = target->getState() == source.getState() && target->getRequestedValue() == source.getRequestedValue();
+  if (!isThere || target->getCommittalStrategy()) target->setAndCommit(source.getState(), source.getRequestedValue(), status);
+  target->setCoercedValue(source.getValue(status), status);
+}
+
+template <class T>
+std::optional<T> findLargest(const tOutputModuleList& modules, tAttributeKey<T> key, tStatus2& status) {  // none: no module has it
+  std::optional<T> largest;
+  for (iTimingExpert* module : modules.getAll())
+    if (tAttribute<T>* attribute = attributeOf(*module, key, status)) largest = std::max(largest.value_or(T()), attribute->getValue(status));
+  return largest;
+}
+}
+
+tExpert::tBRXChassisAOTimingExpert() : timestamps(kTimestampRows, {.commitsRouteFirst = true}) {}
+
+void tExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals, tStatus2& status) {
+  const tProductDescriptor& product = *newChassis.product;
+  if (!product.analogOutput || !product.chassis || !product.timebases) status.setCode(kErrorProductNotInTable, "kvovru");
+  if (!newTask) status.setCode(kStatusNoInterface, "kvovru");
+  if (status.isFatal()) return;
+  task = newTask;
+  chassis = &newChassis;
+  terminals = &newTerminals;
+
+  attributes.initialize(task, kBRXChassisAOTimingExpertAttributeHash, status);
+  attributes.add(std::tie(sampleRate, maximumRate, sampleClockTerminal, samplesPerChannel, sampleMode, timingType, isClockedOnDemand,
+                          allowsDefaultRate, segment, syncRole, watchdogInteraction, pulseCoordinator, startCoordinator, transferBlockSize),
+                 status);
+  syncDomain.initialize(task, *chassis, attributes, status);
+  controller.initialize(task, chassis->device, {getRecord().timingControllerSupervisor, kOutputTimingKind}, status);
+  controller.getSettings().isSimulated = chassis->isSimulated;
+
+  // The clock
+  timebase.initialize(task, *chassis, *terminals, attributes, status);
+  clockRoute.initialize(task, *chassis, *terminals, attributes, status);
+  clockFilter.initialize(attributes, status);
+  clockExports.initialize(task, *chassis, *terminals, attributes, status);
+  sampleClockTerminal.setAllValues(fullTerminal(*terminals, *chassis, 0, kAOSampleClock, status), status);
+  changeRate.initialize(task, getControllerID(), tUpdateRateCommittalStrategy::kOutputRate, attributes, status);
+
+  // What starts it, holds it, and tells when it ran
+  if (keepsTime()) startTimeRouting.initialize(task, chassis->device, kTimeTriggerRouting, status);
+  startTimeRouting.getSettings().destinationQueryPrimitiveID = getControllerID();
+  startTrigger.initialize(task, *chassis, *terminals, attributes, kAOStartTrigger, startTimeRouting, status);
+  pauseTrigger.initialize(task, *chassis, *terminals, attributes, kAOPauseTrigger, status);
+  timestamps.initialize(task, *chassis, *this, attributes, status);
+  timestamps.setSubsystemID(getControllerID());
+  syncPulse.initialize(task, *chassis, *terminals, attributes, status);
+  openFilters(0, status);
+
+  applyDefaults(product, &tAttributeDefaults::timingAO, attributes, status);
+  maximumRate.setAllValues(0.0, status);
+  segment.setAllValues(0, status);
+  syncPulse.setStartValues(status);
+}
+
+void tExpert::openFilters(u32 newSegment, tStatus2& status) {
+  if (status.isFatal() || newSegment == filterSegment) return;
+  filterLines = openFilterLines(task, *chassis, *terminals, newSegment, status);
+  startTrigger.reserveFilterLine(filterLines, status);
+  pauseTrigger.reserveFilterLine(filterLines, status);
+  clockFilter.reserveLine(filterLines, status);
+  filterSegment = status.isFatal() ? kAllOnes : newSegment;
+}
+
+iAttribute* tExpert::queryTimingAttributePtr(u32 id, tStatus2& status) {
+  iAttribute* attribute = attributes.getAttributePtr(id, status);
+  if (!attribute || (!keepsTime() && std::ranges::count(kTimeAttributes, id))) return nullptr;
+  if (std::ranges::count(kDeltaSigmaAttributes, id) && !modules.hasDeltaSigma()) return nullptr;
+  updateTimingTerminalAttribute({*chassis, *terminals, kTerminalAttributes, segment.getCoercedValue()}, attribute, status);
+  return attribute;
+}
+
+void tExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classNames, tStatus2& status) {
+  const tModuleKinds kinds = !modules.hasDeltaSigma() ? kNoDeltaSigma : modules.hasOthers() ? kAnyKinds : kOnlyDeltaSigma;
+  for (const tStrategyRow& row : kStrategies) {
+    if ((row.modules != kAnyKinds && row.modules != kinds) || (row.needsTime && !keepsTime())) continue;
+    const tNString name = row.className;
+    name.checkAllocation(status);
+    if (!status.isFatal()) classNames.add(name, status);
+  }
+}
+
+void tExpert::waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) {
+  if (!status.isFatal()) timestamps.waitForValidTimestamp(event, timeout, time, status);
+}
+
+// Analysis
+
+void tExpert::takeBackChoices(tStatus2& status) {
+  sampleRate.setCoercedValue(sampleRate.getRequestedValue(), status);
+  clockRoute.source.setCoercedValue(clockRoute.source.getRequestedValue(), status);
+  clockRoute.polarity.setCoercedValue(clockRoute.polarity.getRequestedValue(), status);
+  timebase.takeBackChoices(status);
+  syncPulse.takeBackChoices(status);
+}
+
+void tExpert::setSegment(u32 newSegment, tStatus2& status) {
+  pushValue(segment, newSegment, status);
+  openFilters(newSegment, status);
+  if (status.isFatal()) return;
+  controller.getSettings().segment = newSegment;
+  const auto tell = [&](auto&... parts) { (parts.setSegment(newSegment), ...); };
+  tell(timebase, clockRoute, clockExports, startTrigger, pauseTrigger, syncPulse);
+}
+
+void tExpert::setSpansSegments(bool isSpanning) {
+  controller.getSettings().spansSegments = isSpanning;
+  const auto tell = [&](auto&... parts) { (parts.setSpansSegments(isSpanning), ...); };
+  tell(timebase, clockRoute, clockExports, startTrigger, pauseTrigger, syncPulse);
+}
+
+void tExpert::validateDSATiming(tStatus2& status) {
+  if (status.isFatal()) return;
+  if (modules.hasDeltaSigma()) {
+    const bool isRateOpen = !isSet(sampleRate) && !isSet(timebase.divisor);
+    if (isRateOpen && !allowsDefaultRate.getValue(status)) status.setCode(kErrorRateNotSet, "kvovru");
+    timebase.resolveForModules(modules, status);
+  }
+  propagateToModules(status);
+}
+
+void tExpert::propagateToModules(tStatus2& status) {
+  for (iTimingExpert* module : modules.getAll()) {
+    const auto copy = [&](auto&... sources) { (copyAttribute(sources, *module, status), ...); };
+    if (auto* terminal = attributeOf(*module, kSyncPulseTerminal, status)) terminal->setCoercedValue(syncPulse.getChosenTerminal(), status);
+    copy(syncRole, timingType, sampleRate);
+    if (auto* delay = attributeOf(*module, kSyncPulseMinimumDelay, status)) delay->setCoercedValue(syncPulse.getCommonDelay(), status);
+    copy(timebase.rate, timebase.divisor, timebase.source);
+  }
+}
+
+void tExpert::gatherModuleMaxima(tStatus2& status) {
+  if (const auto rate = findLargest(modules, kSampleRate, status)) sampleRate.setCoercedValue(*rate, status);
+  if (const auto divisor = findLargest(modules, kSampleTimebaseDivisor, status)) timebase.divisor.setCoercedValue(*divisor, status);
+  maximumRate.setCoercedValue(findLargest(modules, kMaximumSampleRate, status).value_or(0.0), status);
+  syncPulse.setModuleDelay(findLargest(modules, kFilterDelay, status).value_or(0.0), status);
+  if (modules.hasDeltaSigma()) takeClockOfModule(modules.getDeltaSigma().front()->getModule(), status);
+}
+
+// Delta-sigma converters ask for their samples themselves, so the first such module clocks the task.
+void tExpert::takeClockOfModule(const tDeviceIdentity& module, tStatus2& status) {
+  const tCIWString clock = fullTerminal(*terminals, module, 0, kAOSampleClock, status);
+  const tCIWString& wanted = clockRoute.source.getRequestedValue();
+  const bool isOtherWanted = isSetByUser(clockRoute.source) && !wanted.empty() && wanted != nTerminals::kOnboardClock &&
+                             !terminals->isSameTerminal(wanted, clock, chassis->device, status);
+  if (isOtherWanted && syncRole.getValue(status) != kClockSlave) tError(kErrorClockSourceConflict).attribute(clockRoute.source).raise(status);
+  clockRoute.source.setCoercedValue(clock, status);
+  clockRoute.polarity.setCoercedValue(kFalling, status);
+}
+
+void tExpert::checkModulesAgree(tStatus2& status) {
+  std::optional<f64> firstDelay;
+  for (iTimingExpert* module : modules.getAll()) {
+    bool isEqual = readValue(*module, kSampleRate, status) == sampleRate.getValue(status);
+    if (auto* delay = attributeOf(*module, kSyncPulseMinimumDelay, status)) {
+      if (!firstDelay) firstDelay = delay->getValue(status);
+      isEqual = isEqual && firstDelay == delay->getValue(status);
+    }
+    if (!isEqual) status.setCode(kStatusUnexpected, "kvovru");
+  }
+}
+
+void tExpert::analyzeTiming(tStatus2& status) {
+  if (status.isFatal()) return;
+  syncDomain.join(status);
+  syncPulse.chooseTerminal(syncRole.getValue(status), status);
+  timestamps.analyze(status);
+
+  // Each module has found its own rate and delay. The largest hold for all, and each must be able to follow.
+  gatherModuleMaxima(status);
+  propagateToModules(status);
+  for (auto* module : modules.getAll()) module->resolveSampleTiming(status);
+  checkModulesAgree(status);
+  gatherModuleMaxima(status);
+
+  startTrigger.prepare(status);
+  for (auto* module : modules.getAll()) module->applyDelayAlignment(status);
+}
+
+// Compilation
+
+i32 tExpert::compileTiming(u32 channelCount, bool isBuffered, tStatus2& status) {
+  if (status.isFatal()) return kSoftwareTimed;
+  syncPulse.clearRoutes(status);
+  startTimeRouting.getSettings().clearRouteSpecifiers(status);
+  for (auto* module : modules.getAll()) module->syncPulseRouting = &syncPulse.userRouting;
+  if (isHardwareTimed) controller.commit(status, kUpdateSettings);
+  if (modules.hasDeltaSigma()) syncPulse.compile(syncDomain.isOwn(), status);
+
+  const tTimebaseRecord& timebases = *chassis->product->timebases;
+  const f64 slowest = std::floor(timebases.rate / (f64{1} * getRecord().sampleClockDivisor.maximum * timebases.divisors.back()));
+  sampleRate.setCoercedValue(std::max(sampleRate.getValue(status), slowest), status);
+
+  decideOnHardwareTiming(status);
+  compileTimebase(status);
+  compileSampleClock(status);
+  checkRate(channelCount, status);
+  offerRateChanges(status);
+  timestamps.compile(status);
+  compileTriggers(status);
+  if (startTrigger.type.getValue(status) == kTime || startTimeRouting.isCommitted())  // once registered it stays, but learns that it has no route
+    startTimeRouting.commit(status, kUpdateSettings);
+  clockExports.compileExportedSignal(kAOSampleClock, 0, status);
+  if (isHardwareTimed)
+    fillController(isBuffered, status);
+  else
+    controller.uncommit(status);
+  compileFilterLines(status);
+  return isClockedOnDemand.getCoercedValue() ? kClockedOnDemand : isHardwareTimed ? kClocked : kSoftwareTimed;
+}
+
+void tExpert::decideOnHardwareTiming(tStatus2& status) {
+  const bool isOnDemand = timingType.getValue(status) == kOnDemand;
+  if (isOnDemand && sampleMode.getValue(status) == kSinglePoint)
+    tError(kErrorSinglePointOnDemand).attribute(timingType).attribute(sampleMode).raise(status);
+  if (!status.isFatal()) isHardwareTimed = isOnDemand ? isClockedOnDemand.getValue(status) != 0 : timingType.getCoercedValue() == kSampleClock;
+}
+
+// The fastest timebase from which both the sample clock and the start delay can be counted, unless the user names one.
+void tExpert::compileTimebase(tStatus2& status) {
+  if (status.isFatal()) return;
+  isClockExternal = !modules.hasDeltaSigma() && !clockRoute.isSourceOnboardClock(status);
+  if (!isHardwareTimed) return timebase.release(status);
+
+  const tTickLimits& divisors = getRecord().sampleClockDivisor;
+  const f64k rate(sampleRate.getValue(status), !isSet(timebase.divisor));
+  timebase.timebases.reset();
+  timebase.timebases.keepDivisible(rate, divisors.minimum, divisors.maximum);
+  timebase.timebases.keepDivisible(startTrigger.getDelayFrequency(rate, status), getRecord().startDelayDivisor, divisors.maximum);
+  timebase.compile(syncRole.getValue(status), status);
+}
+
+void tExpert::compileSampleClock(tStatus2& status) {
+  if (isClockedOnDemand.getValue(status) && timingType.getValue(status) != kOnDemand) status.setCode(kErrorClockedOnDemandWithClock, "kvovru");
+  if (status.isFatal()) return;
+  if (!isHardwareTimed) return clockRoute.release(status);
+  if (isClockedOnDemand.getCoercedValue()) return clockRoute.routeAndCompile(kAOSampleClockTimebase, kAOSampleClock, 0, status);
+
+  const tAttribute<tCIWString>& source = clockRoute.source;
+  clockRoute.setSource(clockRoute.isSourceOnboardClock(status) ? source.getDefaultValue() : source.getCoercedValue());
+  clockRoute.setDestination(kAOSampleClock);
+  clockRoute.compileWithPolarity(clockFilter.locate(clockRoute, *chassis, *terminals, segment.getCoercedValue(), status), status);
+  if (!isClockExternal) timebase.computeDivisor(sampleRate, getRecord().sampleClockDivisor, status);
+}
+
+// What the chassis can't deliver is an error. What a module is not specified for is only a warning.
+void tExpert::checkRate(u32 channelCount, tStatus2& status) {
+  if (status.isFatal()) return;
+  constexpr f64 kTicksPerChannel = 3, kTicksPerSample = 2, kDivisorTolerance = 1e-12;
+  const f64 ticks = kTicksPerChannel * channelCount + kTicksPerSample, baseRate = chassis->product->timebases->rate;
+  const f64 rate = sampleRate.getValue(status);
+  f64 maximum = baseRate / ticks;
+  maximumRate.setCoercedValue(maximum, status);
+
+  const f64k timebaseRate = timebase.getTimebaseRate();
+  const bool isDivisorUsers = isSetByUser(timebase.divisor);
+  if (rate > maximum && (!isDivisorUsers || timebaseRate.known)) {
+    tError error(kErrorRateTooHigh);
+    if (isDivisorUsers)
+      error.attribute(timebase.divisor, kUsageProperty)
+          .value(ceilToU32WithTolerance({ticks * timebaseRate.value / baseRate, kDivisorTolerance}), kUsageMinimum);
+    else
+      error.attribute(sampleRate, kUsageProperty);
+    return error.value(maximum, kUsageNumber).value(channelCount, kUsageCount).raise(status);
+  }
+
+  for (iTimingExpert* module : modules.getAll()) maximum = std::min(maximum, readValue(*module, kMaximumSampleRate, status));
+  maximumRate.setCoercedValue(maximum, status);
+  if (rate > maximum) status.setCode(kWarningRateAboveModule, "kvovru");
+}
+
+// A clock that the chassis divides itself can get another divisor while it runs.
+void tExpert::offerRateChanges(tStatus2& status) {
+  if (status.isFatal()) return;
+  const tOutputRecord& record = getRecord();
+  const bool canChange = record.canChangeRate && isHardwareTimed && !isClockExternal && !isClockedOnDemand.getCoercedValue();
+  sampleRate.setCommittalStrategy(canChange ? &changeRate : nullptr);
+  if (canChange) changeRate.setRates(sampleRate.getValue(status), record.sampleClockDivisor.minimum, record.sampleClockDivisor.maximum, status);
+}
+
+void tExpert::compileTriggers(tStatus2& status) {
+  if (status.isFatal()) return;
+  if (!isHardwareTimed) {
+    for (tTriggerExpert* trigger : std::initializer_list<tTriggerExpert*>{&startTrigger, &pauseTrigger}) {
+      if (trigger->type.getValue(status) != kNone) refuseTriggerWithoutClock(trigger->type, timingType, status);
+      trigger->release(status);
+    }
+    return;
+  }
+
+  const bool hasOutsideClock = isClockExternal && !isClockedOnDemand.getCoercedValue();
+  const tStartDelayClocks clocks{sampleRate.getValue(status), timebase.getTimebaseRate(), hasOutsideClock ? &clockRoute.source : nullptr,
+                                 getRecord().startDelay.minimum, getRecord().startDelay.maximum};
+  startTrigger.compile(timingType, clocks, controller.getSettings().startDelay, status);
+  pauseTrigger.compile(timingType, status);
+}
+
+void tExpert::fillController(bool isBuffered, tStatus2& status) {
+  if (status.isFatal()) return;
+  const tOutputRecord& record = getRecord();
+  auto& settings = controller.getSettings();
+  settings.divisor = isClockExternal ? 0 : timebase.divisor.getValue(status);
+  settings.isContinuous = sampleMode.getValue(status) != kFinite;
+  settings.isBuffered = isBuffered;
+  settings.isOnDemand = isClockedOnDemand.getValue(status);
+
+  // The engine counts samples in blocks. An output without an end gets the most that it can count.
+  if (sampleMode.getCoercedValue() == kContinuous || settings.isOnDemand) {
+    settings.firstCount = settings.reloadCount = record.blockSize - 1;
+    settings.iterations = record.maximumBlockCount - 1;
+    return;
+  }
+  const u64 samples = samplesPerChannel.getRequestedValue(), capacity = u64{record.blockSize} * record.maximumBlockCount;
+  if (samples < record.minimumSamples || samples >= capacity)
+    return tError(kErrorUnsupportedValue)
+        .attribute(samplesPerChannel, kUsageProperty, kUsageRequestedValue)
+        .value(capacity - 1, kUsageMaximum)
+        .value(u64{record.minimumSamples}, kUsageMinimum)
+        .raise(status);
+  const u64 fullBlocks = samples > record.blockSize ? (samples - 1) / record.blockSize : 0;  // beside the last one
+  settings.firstCount = static_cast<u32>(samples - fullBlocks * record.blockSize);
+  settings.reloadCount = fullBlocks > 0 ? record.blockSize : 0;
+  settings.iterations = static_cast<u32>(fullBlocks + 1);
+}
+
+void tExpert::compileFilterLines(tStatus2& status) {
+  startTrigger.configureFilterLine(filterLines, status);
+  pauseTrigger.configureFilterLine(filterLines, status);
+  clockFilter.configure(filterLines, clockRoute.source, status);
+}
+
+void tExpert::commitSettings(tStatus2& status) {
+  if (isHardwareTimed) controller.commit(status, kUpdateSettings);
+  u32 slotMask = 0;
+  for (auto* module : modules.getDeltaSigma()) slotMask |= 1u << module->getModule().slotIndex % 32;
+  if (slotMask != 0) syncPulse.commit(slotMask, controller.getSettings().transferID, status);
+}
+
+// Control operations
+
+enum class tExpert::tPart : u8 {
+  kTimebase,
+  kClock,
+  kClockExports,
+  kController,
+  kFilters,
+  kStart,
+  kStartTimeRouting,
+  kPause,
+  kTimestamps,
+  kPulseRoutes,
+  kPulseSourceRouting,
+  kPulseUserRouting,
+  kPulseTimeRouting,
+  kPulseTime,
+  kPulseGenerator,
+  kPulseDetection
+};
+
+namespace {
+enum tCondition : u32 {
+  kAlways = 0,
+  kIfClocked = 1,
+  kIfPulse = 2,  // there are delta-sigma modules
+  kIfPulseByTime = 4,
+  kIfStartByTime = 8,
+  kUnlessStartByTime = 16,
+  kUnlessSlave = 32
+};
+}
+
+struct tExpert::tOperationRow {
+  u32 phase;
+  tPart part;
+  u32 conditions = kAlways;  // all of them must hold
+  u32 code = phase;          // that the part gets
+};
+
+u32 tExpert::getConditions(tStatus2& status) {
+  const bool hasPulse = modules.hasDeltaSigma(), startsByTime = keepsTime() && startTrigger.type.getValue(status) == kTime;
+  u32 conditions = startsByTime ? kIfStartByTime : kUnlessStartByTime;
+  if (isHardwareTimed) conditions |= kIfClocked;
+  if (hasPulse) conditions |= kIfPulse;
+  if (hasPulse && syncPulse.isByTime()) conditions |= kIfPulseByTime;
+  if (syncRole.getValue(status) != kClockSlave) conditions |= kUnlessSlave;
+  return conditions;
+}
+
+void tExpert::addControlOperations(u32 phase, tControlOperationAdder& adder, tStatus2& status) {
+  using enum tPart;
+  static constexpr tOperationRow kRows[] = {
+      {kControlCommit, kTimebase},
+      {kControlCommit, kClock},
+      {kControlCommit, kPulseRoutes, kIfPulse},
+      {kControlCommit, kPulseDetection, kIfPulse},
+      {kControlCommit, kPulseGenerator, kIfPulse},
+      {kControlCommit, kPulseSourceRouting, kIfPulse},
+      {kControlCommit, kPulseUserRouting, kIfPulse},
+      {kControlCommit, kPulseTimeRouting, kIfPulseByTime},
+      {kControlCommit, kPulseTime, kIfPulseByTime},
+      {kControlCommit, kTimestamps},
+      {kControlCommit, kStartTimeRouting, kIfStartByTime},
+      {kControlCommit, kStart, kIfClocked},
+      {kControlCommit, kPause, kIfClocked},
+      {kControlCommit, kClockExports, kIfClocked},
+      {kControlCommit, kController, kIfClocked},
+      {kControlCommit, kFilters},
+
+      {kControlPreStart, kStart, kIfClocked},
+      {kControlPreStart, kController, kIfClocked},
+      {kControlPreStart, kPulseTime, kIfPulseByTime},
+      {kControlPreStart, kPulseDetection, kIfPulse},
+      {kControlPreStart, kPulseGenerator, kIfPulse},
+
+      {kControlStart, kStart, kIfClocked},
+      {kControlStart, kTimestamps, kAlways, kControlPreStart},
+      {kControlStart, kPulseTime, kIfPulseByTime | kUnlessSlave},
+      {kControlStart, kPulseDetection, kIfPulse | kUnlessSlave | kUnlessStartByTime},
+      {kControlStart, kController, kIfClocked},
+
+      {kControlStop, kController, kIfClocked},
+      {kControlStop, kPulseTime, kIfPulseByTime | kUnlessSlave, kControlPostStop},
+      {kControlStop, kPulseDetection, kIfPulse | kUnlessSlave | kUnlessStartByTime},
+      {kControlStop, kTimestamps, kAlways, kControlPostStop},
+      {kControlStop, kStart, kIfClocked},
+
+      {kControlPostStop, kPulseGenerator, kIfPulse},
+      {kControlPostStop, kPulseDetection, kIfPulse},
+      {kControlPostStop, kController, kIfClocked},
+
+      {kControlUncommit, kFilters},
+      {kControlUncommit, kController, kIfClocked},
+      {kControlUncommit, kStart, kIfClocked},
+      {kControlUncommit, kPause, kIfClocked},
+      {kControlUncommit, kClockExports, kIfClocked},
+      {kControlUncommit, kStartTimeRouting, kIfStartByTime},
+      {kControlUncommit, kTimestamps},
+      {kControlUncommit, kPulseTimeRouting, kIfPulseByTime},
+      {kControlUncommit, kPulseTime, kIfPulseByTime},
+      {kControlUncommit, kPulseUserRouting, kIfPulse},
+      {kControlUncommit, kPulseSourceRouting, kIfPulse},
+      {kControlUncommit, kPulseGenerator, kIfPulse},
+      {kControlUncommit, kPulseDetection, kIfPulse},
+      {kControlUncommit, kPulseRoutes, kIfPulse},
+      {kControlUncommit, kClock},
+      {kControlUncommit, kTimebase},
+  };
+  const u32 conditions = getConditions(status);
+  for (const tOperationRow& row : kRows)
+    if (row.phase == phase && (row.conditions & ~conditions) == 0 && !status.isFatal()) addOperation(row.part, row.code, adder, status);
+}
+
+void tExpert::addOperation(tPart part, u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  const auto ofSettings = [&](const tPrimitiveRegistration& settings) { tControlList(adder, status).add(settings, code); };
+  const auto ofRoutes = [&](auto& routes) {
+    if (code == kControlCommit) routes.addCommitControlOperations(adder, status);
+    if (code == kControlUncommit) routes.addUncommitControlOperations(adder, status);
+  };
+  switch (part) {
+    case tPart::kTimebase:
+      return ofRoutes(timebase.route);
+    case tPart::kClock:
+      return ofRoutes(clockRoute);
+    case tPart::kClockExports:
+      return ofRoutes(clockExports);
+    case tPart::kController:
+      return ofSettings(controller);
+    case tPart::kFilters:
+      if (filterLines) ofRoutes(*filterLines);
+      return;
+    case tPart::kStart:
+      if (code == kControlPreStart) startTrigger.addPreStartControlOperations(adder, status);
+      if (code == kControlStart) startTrigger.addStartControlOperations(adder, status);
+      if (code == kControlStop) startTrigger.addStopControlOperations(adder, status);
+      return ofRoutes(startTrigger);
+    case tPart::kStartTimeRouting:
+      return ofSettings(startTimeRouting);
+    case tPart::kPause:
+      return ofRoutes(pauseTrigger);
+    case tPart::kTimestamps:
+      return timestamps.addControlOperations(code, adder, status);
+    case tPart::kPulseRoutes:
+      return ofRoutes(syncPulse.routes);
+    case tPart::kPulseSourceRouting:
+      return ofSettings(syncPulse.sourceRouting);
+    case tPart::kPulseUserRouting:
+      return ofSettings(syncPulse.userRouting);
+    case tPart::kPulseTimeRouting:
+      return ofSettings(syncPulse.timeRouting);
+    case tPart::kPulseTime:
+      return syncPulse.timeTrigger.addControlOperations(code, adder, status);
+    case tPart::kPulseGenerator:
+      return ofSettings(syncPulse.generator);
+    case tPart::kPulseDetection:
+      return ofSettings(syncPulse.detection);
+  }
+}
+}

@@ -1,0 +1,180 @@
+#include "tBRXChassisAOTimingSampleTimebaseSubExpert.h"
+#include "attributeAccess.h"
+#include "attributeStates.h"
+#include "oversampleRoute.h"
+#include "timebaseDivision.h"
+
+namespace nKVOVX100 {
+using nKVVIQ200::kStateExpert;
+using tSubExpert = tBRXChassisAOTimingSampleTimebaseSubExpert;
+
+namespace {
+bool isSameRate(f64 a, f64 b) { return tTolerantF64{a, kRateTolerance} == b; }
+
+template <class T>
+void takeBack(tAttribute<T>& attribute, std::optional<T>& chosen, tStatus2& status) {
+  if (chosen && attribute.getState() == kStateExpert && attribute.getRequestedValue() == *chosen) attribute.resetToDefault(status);
+  attribute.setCoercedValue(attribute.getRequestedValue(), status);
+  if (!status.isFatal()) chosen.reset();
+}
+}
+
+void tSubExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals, tZEBAttributeMap& attributes,
+                            tStatus2& status) {
+  if (status.isFatal()) return;
+  task = newTask;
+  chassis = &newChassis;
+  terminals = &newTerminals;
+  timebases = tTimebaseChooser(*chassis->product, *terminals, chassis->device, true);
+  attributes.add(std::tie(source, edge, rate, divisor, terminal, exports), status);
+  terminal.setAllValues(expand(nTerminals::kAOSampleClockTimebase, status), status);
+  route.initialize(task, *chassis, status);
+}
+
+tCIWString tSubExpert::expand(const tCIWString& name, tStatus2& status) const {
+  tCIWString expanded;
+  name.checkAllocation(status);
+  terminals->expandTerminalName(name, chassis->device, expanded, status);
+  return expanded;
+}
+
+void tSubExpert::takeBackChoices(tStatus2& status) {
+  takeBack(source, chosenSource, status);
+  takeBack(rate, chosenRate, status);
+  divisor.setCoercedValue(divisor.getRequestedValue(), status);
+}
+
+void tSubExpert::chooseRate(f64 value, tStatus2& status) {
+  if (!isSet(rate) || chosenRate == rate.getRequestedValue()) chosenRate = value;
+  pushValue(rate, value, status);
+}
+
+void tSubExpert::chooseSource(const tCIWString& name, tStatus2& status) {
+  chosenSource = expand(name, status);
+  chosenSource->checkAllocation(status);
+  pushValue(source, *chosenSource, status);
+}
+
+// Among the oversample timebases that a chassis keeps in step with its time.
+template <class tTest>
+std::optional<tTimebase> tSubExpert::findFixed(const tTest& test) const {
+  const tChassisRecord& record = *chassis->product->chassis;
+  for (std::size_t i = 0; record.timeSync && i < record.fixedTimebaseRates.size(); ++i)
+    if (const tTimebase timebase{record.fixedTimebaseRates[i], record.fixedTimebaseNames[i]}; test(timebase)) return timebase;
+  return {};
+}
+
+void tSubExpert::resolveForModules(const tOutputModuleList& modules, tStatus2& status) {
+  if (status.isFatal()) return;
+  if (isSet(source))
+    findRateOfSource(modules, status);
+  else if (isSet(rate))
+    findSourceOfRate(modules, status);
+  else
+    chooseFastest(modules, status);
+}
+
+void tSubExpert::findRateOfSource(const tOutputModuleList& modules, tStatus2& status) {
+  const tCIWString& wanted = source.getRequestedValue();
+  if (wanted.empty()) return;
+  tGUID owner;
+  tNString narrowName;
+  terminals->resolveTerminal(wanted, chassis->device, owner, narrowName, status);
+  const tCIWString name = toWide(narrowName);
+  name.checkAllocation(status);
+
+  // Some names tell their rate, on whatever device.
+  std::optional<tTimebase> named;
+  if (const tTimebase* known = findTimebase(name))
+    named = *known;
+  else if (owner == chassis->device)
+    named = findFixed([&](const tTimebase& one) { return name == one.terminal; });
+  if (named) {
+    if (!isSetByUser(rate)) return chooseRate(named->rate, status);
+    if (!isSameRate(rate.getRequestedValue(), named->rate)) tError(kErrorTimebaseConflict).attribute(source).newline().attribute(rate).raise(status);
+    return;
+  }
+
+  for (iTimingExpert* module : modules.getDeltaSigma()) {
+    if (!terminals->isSameTerminal(wanted, readValue(*module, kModuleTimebaseTerminal, status), chassis->device, status)) continue;
+    const f64 moduleRate = readValue(*module, kModuleTimebaseRate, status);
+    if (!isSet(rate)) return chooseRate(moduleRate, status);
+    if (rate.getValue(status) != moduleRate)
+      tError(kErrorTimebaseConflict).attribute(source, kUsageProperty, kUsageConflictingValue).conflicting(rate).raise(status);
+    return;
+  }
+}
+
+void tSubExpert::findSourceOfRate(const tOutputModuleList& modules, tStatus2& status) {
+  const f64 wanted = rate.getValue(status);
+  if (const auto fixed = findFixed([&](const tTimebase& one) { return isSameRate(one.rate, wanted); })) return chooseSource(fixed->terminal, status);
+  for (iTimingExpert* module : modules.getDeltaSigma())
+    if (readValue(*module, kModuleTimebaseRate, status) == wanted) return chooseSource(readValue(*module, kModuleTimebaseTerminal, status), status);
+}
+
+// The rate of the fastest module, from the chassis where that has it.
+void tSubExpert::chooseFastest(const tOutputModuleList& modules, tStatus2& status) {
+  f64 fastest = 0.0;
+  for (iTimingExpert* module : modules.getDeltaSigma()) fastest = std::max(fastest, readValue(*module, kModuleTimebaseRate, status));
+  chooseRate(fastest, status);
+  findSourceOfRate(modules, status);
+}
+
+// None: a signal from outside, as the timebase of a module is too.
+std::optional<tTimebase> tSubExpert::findOwn(const tCIWString& name, tStatus2& status) const {
+  tGUID owner;
+  tNString localName;
+  terminals->resolveTerminal(name, chassis->device, owner, localName, status);
+  return !status.isFatal() && owner == chassis->device ? timebases.find(name, status) : std::nullopt;
+}
+
+void tSubExpert::choose(tStatus2& status) {
+  const tCIWString& wanted = source.getRequestedValue();
+  const bool isRateSet = isSet(rate), isNamed = !wanted.empty() && wanted != nTerminals::kOnboardClock;
+  std::optional<tTimebase> timebase = isNamed ? findOwn(wanted, status) : std::nullopt;
+  const bool isOutside = isNamed && !timebase && !terminals->isSameTerminal(wanted, source.getDefaultValue(), chassis->device, status);
+  if (status.isFatal()) return;
+  isRateKnown = !isOutside || isRateSet;
+  if (isOutside) return;
+
+  if (!timebase) {
+    timebase = isRateSet ? timebases.find(rate.getRequestedValue()) : timebases.getHighest();
+    if (timebase) source.setCoercedValue(timebase->terminal, status);
+  } else if (isRateSet && !isSameRate(rate.getRequestedValue(), timebase->rate)) {
+    timebase.reset();
+  }
+  if (!timebase) return tError(kErrorTimebaseConflict).conflicting(source).conflicting(rate).raise(status);
+  rate.setCoercedValue(timebase->rate, status);
+}
+
+void tSubExpert::compile(i32 syncRole, tStatus2& status) {
+  if (status.isFatal()) return;
+  choose(status);
+  terminal.setCoercedValue(source.getCoercedValue(), status);
+
+  tCIWString from = expand(source.getCoercedValue(), status), to = expand(nTerminals::kAOSampleClockTimebase, status);
+  useFastTerminals({tOversampleTaker::kOutputChassis, *chassis, *task, *terminals, syncRole}, from, to, status);
+  route.compile(0,
+                {.source = from,
+                 .destinations = {to},
+                 .modifiers = edge.getValue(status) == kFalling ? kInvertSignal : 0,
+                 .sourceAttribute = kSampleTimebaseSource.id,
+                 .polarityAttribute = kSampleTimebaseEdge.id,
+                 .spansSegments = spansSegments},
+                status);
+
+  if (!std::ranges::all_of(exports.getValue(status), [](const tCIWString& name) { return name.empty(); }))
+    tError(kErrorAttributeNotSupported).property(kSampleTimebaseExports, kUsageListedProperty).raise(status);
+}
+
+void tSubExpert::computeDivisor(tAttribute<f64>& sampleRate, const tTickLimits& limits, tStatus2& status) {
+  // By the coerced rate, which a delta-sigma module may have raised.
+  divideTimebase({.timebaseRate = rate, .sampleRate = sampleRate, .divisor = divisor},
+                 {.timebase = getTimebaseRate(),
+                  .wantedRate = sampleRate.getValue(status),
+                  .minimum = limits.minimum,
+                  .maximum = limits.maximum,
+                  .highestRate = timebases.getOnboard().rate / limits.minimum},
+                 status);
+}
+}
