@@ -15,7 +15,7 @@ namespace {
 using namespace nKVQYAI100;
 using namespace nKVOVR100;
 using testing::ElementsAre, testing::EndsWith, testing::IsEmpty, testing::StartsWith;
-constexpr char kWatchdog[] = "nKVOVR100::tBRXChassisWatchdogSupervisor";
+constexpr char kWatchdog[] = "nKVOVR100::tBRXChassisWatchdogSupervisor", kPersistence[] = "nKVOVR100::tBrindleMessagePersistenceSupervisor";
 
 struct tWatchdogUser {
   void create(const char16_t* device = u"Dev1") {
@@ -51,10 +51,17 @@ struct tWatchdogUser {
     }
     return text;
   }
-  std::vector<u32> takeRequests() {  // to the watchdog
+  std::vector<u32> listInteractions() const {  // what tasks have told the watchdog manager of themselves
+    std::vector<u32> values;
+    for (const tRecordedSettings& one : recorder.getSettings())
+      if (auto* manager = dynamic_cast<const nKVYUDK100::tBRXChassisWatchdogManagerSettings*>(one.settings.get()))
+        values.push_back(manager->primData.interaction);
+    return values;
+  }
+  std::vector<u32> takeRequests() {  // to the watchdog, and those that keep messages for it
     std::vector<u32> codes;
     for (const tRecordedRequest& request : recorder.getRequests())
-      if (request.supervisorClassName == kWatchdog) codes.push_back(request.code);
+      if (request.supervisorClassName == kWatchdog || request.supervisorClassName == kPersistence) codes.push_back(request.code);
     recorder.clear();
     return codes;
   }
@@ -213,6 +220,22 @@ TEST_F(watchedModules, learnTheirStatesFromHiddenTasks) {
   EXPECT_THAT(find<tBRXChassisWatchdogTaskCreationSettings>()->lineStates, ElementsAre(kAllOnes, 0));
   EXPECT_THAT(find<tBRXChassisWatchdogTaskCreationSettings>()->tristateLines, IsEmpty());
   EXPECT_FALSE(find<tBRXCartridgeRemovalSettings>(1));
+}
+
+TEST(watchedOutput, isWrittenByItsOwnExpertsWhileTheChassisKeepsTheMessages) {
+  tTestWorld world(tTestProducts::kChassis, {tTestProducts::kModule});
+  tWatchdogUser user;
+  user.create();
+  user.setOutput(u"Dev1Bank1/ao0", kVoltage, 2.5);
+  world.hardware.failRequest(kPersistence, 473, -50400);
+  EXPECT_EQ(user.reserve(), "-50400");
+  EXPECT_THAT(world.hardware.takeWrittenCodes(), IsEmpty());
+
+  user.recorder.clear();
+  EXPECT_EQ(user.reserve(), "0");
+  EXPECT_THAT(world.hardware.takeWrittenCodes(), ElementsAre(8192));
+  EXPECT_THAT(user.listInteractions(), testing::AllOf(testing::Not(IsEmpty()), testing::Each(0u)));
+  EXPECT_THAT(user.takeRequests(), ElementsAre(475, 473, 474, 476));
 }
 
 TEST_F(watchedModules, endTheBracketWhateverFails) {
