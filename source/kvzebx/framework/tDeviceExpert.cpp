@@ -19,6 +19,7 @@ void tDeviceExpert::addChildExpert(iDeviceExpert* child, tStatus2& status) {
   if (status.isFatal()) return;
   children.push_back(child);
   children.checkAllocation(status);
+  children.clearAllocationFailed();  // the list is as it was, and may grow at the next try
 }
 
 iChannelExpert* tDeviceExpert::createChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfigurationItr& place, tStatus2& status) {

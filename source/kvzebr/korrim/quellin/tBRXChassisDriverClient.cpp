@@ -97,6 +97,7 @@ static tVector<u32> readEndpointBufferSizes(tControlTarget driver, tStatus2& sta
   for (u32 capacity = 32; capacity <= kMostSizes && !status.isFatal(); capacity *= 2) {
     tVector<u32> reply(1 + capacity);  // their number, then the sizes
     reply.checkAllocation(status);
+    if (status.isFatal()) return {};
     tLocalStatus own(status);
     driver.ask(kGetEndpointBufferSizes, std::tuple(), std::span(reinterpret_cast<u8*>(reply.data()), reply.size() * sizeof(u32)), own);
     if (own == kBlockTooSmall) {
@@ -115,10 +116,10 @@ void tBRXChassisDriverClient::getDMAEndpointBufferSizes(tVector<u32>& sizes, tSt
   if (status.isFatal()) return;
   if (!bufferSizes) {
     constexpr u32 kSimulatedSize = 512;
-    const tVector<u32> read = isSimulated ? tVector<u32>(1, kSimulatedSize) : readEndpointBufferSizes(getDriver(), status);
+    tVector<u32> read = isSimulated ? tVector<u32>(1, kSimulatedSize) : readEndpointBufferSizes(getDriver(), status);
     read.checkAllocation(status);
     if (status.isFatal()) return;
-    bufferSizes = read;
+    bufferSizes = std::move(read);
   }
   sizes = *bufferSizes;
   sizes.checkAllocation(status);

@@ -51,7 +51,9 @@ void tExpert::addChildExpert(iDeviceExpert* child, tStatus2& status) {
   if (!child || !timing.get()) status.setCode(kStatusNoInterface, "kvovru");
   if (status.isFatal()) return;
   tOutputDeviceExpert::addChildExpert(child, status);
+  if (status.isFatal()) return;
   timing.get()->addModuleTimingExpert(child->queryExpertInterface(classOf<iTimingExpert>(), status), status);
+  if (status.isFatal()) children.pop_back();  // the host ends a module that could not join
 }
 
 iChannelExpert* tExpert::makeOutput(const tCIWString& name, const tCIWString&, u32 index, iChannelExpert* parentChannel, tStatus2& status) {

@@ -22,6 +22,7 @@ void tOutputSyncPulse::initialize(iTaskFacade* task, const tDeviceIdentity& newC
   attributes = &ownerAttributes;
   attributes->add(std::tie(type, source, terminal, minimumDelay, moduleDelay, extraDelay, delay, exports, ownGenerator, generatorInUse), status);
   terminal.setAllValues(nTerminals::kSyncPulse, status);
+  chosen.checkAllocation(status);
   routes.initialize(task, *chassis, status);
 
   const tGUID& device = chassis->device;
@@ -87,7 +88,10 @@ void tOutputSyncPulse::chooseTerminal(i32 syncRole, tStatus2& status) {
   line = kAllOnes;
   for (u32 one = 0; isFromOutside && one < std::size(kSyncPulseTerminals); ++one)
     if (isSource(kSyncPulseTerminals[one], status)) line = one;
-  chosen = line == kAllOnes ? tCIWString(nTerminals::kAnySyncPulse) : source.getRequestedValue();
+  tCIWString name = line == kAllOnes ? tCIWString(nTerminals::kAnySyncPulse) : source.getRequestedValue();
+  name.checkAllocation(status);
+  if (status.isFatal()) return;
+  chosen = std::move(name);
 
   terminal.setRetrievalStrategy(line == kAllOnes ? &*askRuntime : nullptr);
   terminal.setCoercedValue(expand(chosen, status), status);
