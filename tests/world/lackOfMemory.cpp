@@ -27,7 +27,7 @@ std::string judge(const tAllocationSweep& sweep, const tStatus2& status, const s
     const std::string difference = compare(sweep.observe(), expected);
     return difference.empty() ? "" : "success, but " + difference;
   }
-  if (status != kStatusNoMemory && !sweep.allowsOtherErrors) return "error " + describe(status);
+  if (status != kStatusNoMemory) return "error " + describe(status);
   sweep.recover();
   tStatus2 again;
   sweep.work(again);

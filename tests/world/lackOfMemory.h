@@ -12,7 +12,6 @@ struct tAllocationSweep {
   std::function<void()> recover = [] {};                     // what a user does between an error and the next try
   std::function<void()> cleanUp = [] {};                     // ends the fixture
   u32 stride = 1;                                            // tries every n-th allocation; all of them with KV_FULL_SWEEPS=1 in the environment
-  bool allowsOtherErrors = false;                            // than -50352: for work that puts a code of its own in the place of any error
 };
 
 u32 getSweepStride(u32 quickStride);  // 1 when the environment asks for full sweeps

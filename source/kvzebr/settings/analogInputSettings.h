@@ -35,11 +35,11 @@ struct tAIFrontEndChannelRecord {  // one channel of a scan
 };
 
 struct tAIFrontEndChannelList {  // a scan
-  static auto fields(auto& r) { return tieFields(r.channels, r.adcTimingCode, r.convertPeriod, r.isSlow, r.timingDivider, r.isOrdinary); }
+  static auto fields(auto& r) { return tieFields(r.channels, r.adcTimingCode, r.converterDelay, r.isSlow, r.timingDivider, r.isOrdinary); }
   tVector<tAIFrontEndChannelRecord> channels;  // in scan order
   i32 adcTimingCode = 0;
-  u32 convertPeriod = 0;  // the delay of the converter, in ns
-  u32 isSlow = 0;         // the module converts slower than the chassis samples
+  u32 converterDelay = 0;  // ns
+  u32 isSlow = 0;          // the module converts slower than the chassis samples
   u32 timingDivider = 8;
   u32 isOrdinary = 0;  // no calibration runs
 };

@@ -6,7 +6,7 @@
 namespace nKVOVX100 {
 using nKVOVR100::tAIFrontEndChannelRecord;
 
-class tAICouplingSubExpert {
+class tAICouplingSubExpert {  // whether the input lets DC pass
  public:
   void initialize(tZEBAttributeMap& attributes, const tInputRecord& newInput, tStatus2& status);
   void buildChannelSettings(tAIFrontEndChannelRecord& record, const tExcitationRecord& excitation, tStatus2& status);  // not for bridges
@@ -17,7 +17,7 @@ class tAICouplingSubExpert {
   const tInputRecord* input = nullptr;
 };
 
-class tAIBridgeSubExpert {
+class tAIBridgeSubExpert {  // the kind of bridge, and what completes it
  public:
   void initialize(tZEBAttributeMap& attributes, const tInputRecord& newInput, tStatus2& status);
   bool isInUse(tMeasurementClass kind) const { return input->frontEnd->bridge && kind == tMeasurementClass::kBridge; }
@@ -46,7 +46,7 @@ class tAICurrentSubExpert {  // holds its attributes for the host, which turns v
   tAttribute<i32> shuntLocation{kCurrentInput6130};
 };
 
-class tAIResistanceSubExpert {
+class tAIResistanceSubExpert {  // by how many wires a resistance is measured
  public:
   void initialize(tZEBAttributeMap& attributes, const tFrontEndRecord& frontEnd, tStatus2& status);
   bool isInUse(tMeasurementClass kind) const { return resistance && kind == tMeasurementClass::kResistive; }

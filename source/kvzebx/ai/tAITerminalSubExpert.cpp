@@ -102,10 +102,10 @@ tMultiplexerCodes tAITerminalSubExpert::getMultiplexerCodes(tStatus2& status) {
   return {internal->positiveInput, internal->negativeInput, own.select};
 }
 
-void tAITerminalSubExpert::verify(std::optional<std::u16string_view>& ofScan, tStatus2& status) {
+void tAITerminalSubExpert::verify(std::optional<tCIWString>& ofScan, tStatus2& status) {
   const tCIWString& own = internalChannel.getValue(status);
   if (status.isFatal()) return;
-  if (!ofScan) ofScan = own.view();
+  if (!ofScan) return ofScan.emplace(own).checkAllocation(status);
   if (own != *ofScan)
     tError(kErrorInternalChannelsDiffer).property(kInternalChannel).value(*ofScan).property(kInternalChannel).value(own).raise(status);
 }

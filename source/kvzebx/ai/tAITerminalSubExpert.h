@@ -16,8 +16,8 @@ class tAITerminalSubExpert {
   tWiring getWiring(tStatus2& status);
   tMultiplexerCodes getMultiplexerCodes(tStatus2& status);  // of the internal channel, if one is selected
 
-  // All channels of a scan select the same internal channel. `ofScan` is empty before the first, and then borrows its value.
-  void verify(std::optional<std::u16string_view>& ofScan, tStatus2& status);
+  // All channels of a scan select the same internal channel. `ofScan` is empty before the first, and then has a copy of its value.
+  void verify(std::optional<tCIWString>& ofScan, tStatus2& status);
   void buildChannelSettings(tStatus2& status);  // before the codes are read
 
   tAttribute<tCIWString> internalChannel{kInternalChannel};

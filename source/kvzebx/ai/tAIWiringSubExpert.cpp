@@ -17,6 +17,7 @@ constexpr auto kPositiveSupply = kWiring10676, kNegativeSupply = kWiring10677;  
 constexpr std::string_view kBridgeConnector = "KV-Q651", kMeterConnector = "Quillo", kRingLugConnector = "DoubleRingLug",
                            kDSubConnector = "37PinDSub";
 constexpr i32 kModelWithSupplyPins = 4, kModelWithSensePins = 7;
+constexpr i32 kFrontEndsThatFeedByTheInput[] = {4, 13};  // a sensor with three wires gets its current through the positive input's pin
 
 // A module's pins are found by the codes of its inputs. A channel's other pins have keys at fixed distances from its positive input.
 constexpr u32 kNoKey = kAllOnes, kFirstExcitationKeys = 400, kSecondExcitationKeys = 420, kExcitationKeyCount = 20, kSenseKeys = 446;
@@ -88,7 +89,7 @@ class tNameBuilder {  // a name for which the module lacks the pin, or the chann
   void nameByPinNumbers() {
     const i32 frontEndKind = product.analogInput->frontEnd->kind;
     const bool hasThreeWires = getRequested(kResistanceConfiguration) == 3;
-    if (hasThreeWires && (frontEndKind == 4 || frontEndKind == 13))  // these feed the sensor through the positive input's pin
+    if (hasThreeWires && std::ranges::count(kFrontEndsThatFeedByTheInput, frontEndKind) != 0)
       keys.firstExcitation = std::exchange(keys.positive, kNoKey);
     else if (isModel("KV Q632"))
       followQ632Mode();

@@ -148,6 +148,8 @@ void tBRXChassisAITimingExpert::withdrawChoices(tStatus2& status) {
   timebase.chosenTerminal.resetToDefault(status);
   restoreCoercedValue(&sampleClock.edge, status);
   restoreCoercedValue(&pulseType, status);
+  for (auto* module : withChannels(kReferenceClocked))  // the longest filter of the last analysis may be gone
+    if (auto* filter = attributeOf(*module, kFilterDelay, status); filter && !isSetByUser(*filter)) filter->resetToDefault(status);
   if (!isPerChannelMode) return;
   for (const auto key : {kStartTriggerCount, kReferenceTriggerCount, kRetriggerable, kReferenceRetriggerable, kSampleClockTimestampEnable})
     restoreCoercedValue(attributeOf(attributes, key, status), status);

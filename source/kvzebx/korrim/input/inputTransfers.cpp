@@ -121,11 +121,13 @@ void tBRXChassisInputDMADataTransferSubExpert::fillSettings(tStatus2& status) {
 
 // The subsystem must not go on naming a stream that is gone.
 void tBRXChassisInputDMADataTransferSubExpert::release(tStatus2& status) {
+  constexpr u32 kUnusedBufferSize = 32;  // as new settings have it
   if (status.isFatal()) return;
   dma->release(status);
   fields.bank.transferID = fields.bank.secondTransferID = kAllOnes;
   fields.bank.endpointManager = {};
   fields.hasEndpointBuffer = fields.control.bytesPerScan = 0;
+  fields.endpointBufferSize = kUnusedBufferSize;
 }
 
 void tBRXChassisInputDMADataTransferSubExpert::addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32& changed,

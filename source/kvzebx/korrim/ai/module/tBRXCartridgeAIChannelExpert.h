@@ -26,7 +26,7 @@ struct tAIScanState {  // what the channels of a scan must agree on; a new one g
   tShared<i32> timingMode;
   tShared<u32> timingCodeIndex, frontEndSetting;
   const tExcitationRecord* excitation = &kUnsetExcitation;
-  std::optional<std::u16string_view> internalChannel;
+  std::optional<tCIWString> internalChannel;  // as the first channel had it before its bridge's coupling had a say
 };
 
 // One analog input of a module in a task. The module's digitizer makes it as the child of a channel of the chassis, which carries its samples.

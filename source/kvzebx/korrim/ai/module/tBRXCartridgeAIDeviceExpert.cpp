@@ -14,6 +14,7 @@ namespace {
 constexpr char kRetrieverWithoutData[] = "nKVOVX100::tDummyAICalibrationDataRetriever";
 constexpr u32 kFamilyKnownToProgram = 9;
 constexpr i32 kSamplingMode = 2;
+constexpr i32 kModelsWithStatus10761[] = {13, 18};
 enum tFIFOTransfer : i32 { kHighSpeedTransfer, kNarrowTransfer };
 
 bool offersAttribute(const tProductDescriptor& product, u32 id) {
@@ -25,7 +26,7 @@ bool offersAttribute(const tProductDescriptor& product, u32 id) {
     case kInputStatus12544.channels:
       return model == kP4450Model;
     case kInputStatus10761.channels:
-      return model == 13 || model == 18;
+      return std::ranges::count(kModelsWithStatus10761, model) != 0;
     case kInputStatus10902.channels:
       return model == kP4420Model;
     case kInputStatus12568.channels:

@@ -109,7 +109,7 @@ void tBRXCartridgeAIDigitizerSubExpert::commit(bool isPerChannelMode, tStatus2& 
   scan.timingDivider = timingDivider;
   const i32 acquisition = readValue(*channels.getAll().front(), kAcquisitionKind, status);
   scan.isOrdinary = acquisition != kDSAEntry1 && acquisition != kDSAEntry2 && acquisition != kDSAEntry3;
-  scan.convertPeriod = getConverterDelay(isFiltered, status);
+  scan.converterDelay = getConverterDelay(isFiltered, status);
 
   const u32 timingCode = channels.getADCTimingCode(input.converter->modes, tAIScanlist::kCoerced, status);
   scan.adcTimingCode = static_cast<i32>(timingCode);

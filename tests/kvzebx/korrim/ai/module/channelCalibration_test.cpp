@@ -2,6 +2,7 @@
 #include "channelReadings.h"
 #include "kvgufu/windows.h"
 #include "kvwez/nulling.h"
+#include "lackOfMemory.h"
 #include "tAICalibrationDataRetrievers.h"
 #include "tTimerDeadline.h"
 
@@ -63,6 +64,19 @@ TEST(calibrationWords, areThoseOfTheChannelsSelfCalibration) {
   task.bank.constants.kind = 2;  // has no constants for its sensor
   task.set(kInputMaximum, 0.07);
   EXPECT_THAT(recordOf(task, 2).calibrationWords, IsEmpty());
+}
+
+TEST(calibrationWords, areTheChannelsOwnBehindAnAccessory) {
+  constexpr u32 kQ614 = 0x77B7;
+  for (const auto& [kind, pairCount, constantSize] : {std::tuple(tTestBank::kP4410, 4, 4), {tTestBank::kP4420, 10, 3}}) {
+    tChannelTask task(kind);
+    if (kind == tTestBank::kP4420) addAccessory(kQ614, task.world.modules[0]);  // the other bank has an expert for its plugs anyway
+    tVector<tSimulatedConstants> pairs(pairCount, {1, 2});
+    pairs[3] = {31, 32};
+    storeConstants(task, pairs, constantSize);
+    task.add(u"Dev1Bank1/ai3");
+    EXPECT_THAT(recordOf(task).calibrationWords, ElementsAre(31, 32)) << kind;
+  }
 }
 
 TEST(calibrationWords, keepAll32BitsAndAreZerosOnASimulatedDevice) {
@@ -172,6 +186,22 @@ TEST_F(leadOffsetNulling, storesTheDifferenceOfTwoSettledReadings) {
   EXPECT_NEAR(offsetOf(u"ai2"), 0.005, 1e-8);
   EXPECT_TRUE(twoWaits.hasPassed(status));
   EXPECT_EQ(recorder.findSettings<tAIScanningFrontEndSettings>(kFrontEnd)->scan.adcTimingCode, 5);
+}
+
+TEST_F(leadOffsetNulling, survivesLackOfMemory) {
+  const tChannels channels{u"Dev1Bank1/ai1"};
+  tNamedInstance<nKVWEZ110::iThermocoupleLeadOffsetNullingCalibration> nulling;
+  nulling.select(
+      "nKVOVX100::tThermocoupleLeadOffsetNullingCalibration", [](auto&, tStatus2&) {}, status);
+  const auto prepare = [&] { set(kLeadOffsetVoltage, 0), verify(); };
+  i32 code = 0;  // falls from reading to reading; the recorder may miss settings while memory is short
+  giveCodes(*this, [&](u32) { return code -= 1000; });
+  const auto work = [&](tStatus2& own) {
+    code = 0;
+    nulling.get()->perform(task.get(), channels, own);
+  };
+  const auto observe = [&] { return testing::PrintToString(std::pair(offsetOf(u"ai1"), getTaskCount())); };
+  EXPECT_EQ(sweepAllocations({.prepare = prepare, .work = work, .observe = observe, .stride = 211}), "");
 }
 
 TEST_F(leadOffsetNulling, storesNothingWhenSomethingIsWrong) {

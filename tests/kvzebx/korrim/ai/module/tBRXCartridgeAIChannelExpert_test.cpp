@@ -35,6 +35,19 @@ struct tExcitedTask : tChannelTask {
     set(kExcitationValue, value, channels);
   }
 };
+
+struct tGroundableTask : tChannelTask {  // two bridges on a bank that can switch them to its ground
+  tGroundableTask() : tChannelTask(tTestBank::kP4450) {
+    static constexpr tInternalChannel kInputs[] = {{u"_external_channel"}, {u"_aignd_vs_aignd", 257, 257}};
+    static constexpr const char16_t* kNames[] = {u"_external_channel", u"_aignd_vs_aignd"};
+    static constexpr nKVVIQ200::tDiscreteRangeFlyweight<tCIWString> kChoice{kNames, 2, 0, 0};
+    static constexpr tDefault kRows[] = {{kInternalChannel, u"_external_channel", kChoice}};
+    bank.frontEnd.internalChannels = kInputs;
+    bank.addChannelDefaults(kRows);
+    add(u"Dev1Bank1/ai0:1", kBridge);
+    for (const auto* input : {u"ai0", u"ai1"}) ofChannel(input, kCoupling).setRange(kOneOf<kDC, kAC, kGround>, status);
+  }
+};
 }
 
 TEST(inputRange, aThermocoupleInputHasTheNarrowOne) {
@@ -163,17 +176,15 @@ TEST(bridgeInput, refusesWhatTheBankCannotDoAndRecovers) {
   EXPECT_THAT(refusal(task), StartsWith("-201127"));
 }
 
-TEST(bridgeInput, groundCouplingAndTheGroundInputGoTogether) {
-  static constexpr tInternalChannel kInputs[] = {{u"_external_channel"}, {u"_aignd_vs_aignd", 257, 257}};
-  static constexpr const char16_t* kNames[] = {u"_external_channel", u"_aignd_vs_aignd"};
-  static constexpr nKVVIQ200::tDiscreteRangeFlyweight<tCIWString> kChoice{kNames, 2, 0, 0};
-  static constexpr tDefault kRows[] = {{kInternalChannel, u"_external_channel", kChoice}};
-  tChannelTask task(tTestBank::kP4450);
-  task.bank.frontEnd.internalChannels = kInputs;
-  task.bank.addChannelDefaults(kRows);
-  task.add(u"Dev1Bank1/ai0:1", kBridge);
-  task.ofChannel(u"ai1", kCoupling).setRange(kOneOf<kDC, kAC, kGround>, task.status);
+TEST(bridgeInput, aGroundedFirstChannelLeavesTheOthersTheirInputs) {
+  tGroundableTask task;
+  task.set(kCoupling, kGround, kFirst);
+  ASSERT_EQ(refusal(task), "0");
+  EXPECT_THAT(task.listInputs(), ElementsAre(257, 1));
+}
 
+TEST(bridgeInput, groundCouplingAndTheGroundInputGoTogether) {
+  tGroundableTask task;
   task.set(kCoupling, kGround, kSecond);
   for (const f64 volts : {3, 5}) {  // the second verify finds what the first did
     task.set(kExcitationValue, volts);
@@ -384,8 +395,6 @@ TEST(moduleInputChannel, survivesLackOfMemory) {
       return testing::PrintToString(
           std::tuple(scan.size(), scan.back().calibrationWords, task->get(kCalibrationPolynomial), toNarrow(terminal).c_str()[0]));
     };
-    // A sync domain that gets no name has a code of its own.
-    EXPECT_EQ(sweepAllocations({.work = work, .observe = observe, .cleanUp = [&] { task.reset(); }, .stride = 89, .allowsOtherErrors = true}), "")
-        << kind;
+    EXPECT_EQ(sweepAllocations({.work = work, .observe = observe, .cleanUp = [&] { task.reset(); }, .stride = 89}), "") << kind;
   }
 }

@@ -155,7 +155,7 @@ TEST(moduleInputDevice, aFilteredScanNeedsTheRateOfItsFilter) {
   task.setClock(1000);
   task.set(kFilterEnable, 1);
   ASSERT_EQ(task.verify(), 0);
-  EXPECT_EQ(task.getScan().convertPeriod, 1000000u);
+  EXPECT_EQ(task.getScan().converterDelay, 1000000u);
   task.bank.frontEnd.scanFilterRate = 0;
   task.setClock(2000);
   EXPECT_EQ(task.verify(), -50150);
@@ -218,24 +218,26 @@ TEST(moduleInputDevice, aDamagedSelfCalibrationIsOnlyAWarning) {
   EXPECT_EQ(task.run(&iTask::start), 0);
 }
 
-// The chassis puts a code of its own in the place of an error that a bank raises while they negotiate the rate.
 TEST(moduleInputDevice, survivesLackOfMemory) {
+  const tWString channels = u"Dev1Bank1/ai0:1";
   for (const tTestBank::tKind kind : {tTestBank::kP4410, tTestBank::kP4420, tTestBank::kMultiplexed, tTestBank::kReferenceClock}) {
     tBankWorld one(kind);
     one.world.hardware.open(one.world.status);
     std::optional<tInputTask> task;
-    const auto work = [&](tStatus2& status) {
-      task.emplace(u"Dev1Bank1/ai0:1");
+    bool hasChannels = false;
+    const auto prepare = [&] { task.emplace(), hasChannels = false; };
+    const auto work = [&](tStatus2& status) {  // the next try is on the same task
+      if (!hasChannels) task->add(channels);
+      hasChannels = !task->status.isFatal();
       task->setClock(1000);
       task->verify();
-      status.merge(task->status);
+      status.merge(std::exchange(task->status, tStatus2()));
     };
     const auto observe = [&] {
       const auto& timing = task->findSettings<tInputTimingControllerSettings>()->timing;
       return testing::PrintToString(std::tuple(timing.convertDivisor, timing.startDelay, getTaskObject(*task->task.get()).getTaskSettings().size(),
                                                task->findSettings<tAIScanningFrontEndSettings>()->scan.channels.size()));
     };
-    EXPECT_EQ(sweepAllocations({.work = work, .observe = observe, .cleanUp = [&] { task.reset(); }, .stride = 131, .allowsOtherErrors = true}), "")
-        << kind;
+    EXPECT_EQ(sweepAllocations({.prepare = prepare, .work = work, .observe = observe, .cleanUp = [&] { task.reset(); }, .stride = 131}), "") << kind;
   }
 }
