@@ -7,6 +7,7 @@
 #include "kvqyrl/streams.h"
 #include "tAnalogScan.h"
 #include "tCounterSupervisor.h"
+#include "lineSupervisors.h"
 
 namespace nHostTest {
 namespace {
@@ -297,43 +298,6 @@ class tInputDMASupervisor : public tInputStreamSupervisor {
   }
 };
 
-// The bytes of a digital primitive: a port, a reader of one, or several readers one behind the other. With the host locked.
-void readLines(tSimulatedHost& host, u32 primitiveID, std::span<u8> bytes) {
-  const auto found = std::ranges::find(host.supervisors, primitiveID, &tKernelSupervisor::getID);
-  if (found == host.supervisors.end()) return;
-  u32 mask = kAllOnes;
-  if (const auto* port = (*found)->getSettings<nKVJWR110::tImmedDigSettings>()) {
-    const u32 lines = host.chassis[port->identifier.device.value].lines[port->identifier.index.value];
-    mask = port->lineMask;
-    for (std::size_t i = 0; i < bytes.size(); ++i) bytes[i] = i < 4 ? static_cast<u8>(lines >> 8 * i) : 0;
-  } else if (const auto* reader = (*found)->getSettings<nKVJWR100::tImmedDigStreamSettings>()) {
-    readLines(host, reader->immediatePrimitiveID, bytes);
-    mask = reader->lineMask;
-  } else if (const auto* combined = (*found)->getSettings<nKVJWR100::tSplittingCombiningSettings>()) {
-    for (const auto& stream : combined->streams) {
-      const std::size_t size = std::min<std::size_t>(stream.byteCount, bytes.size());
-      readLines(host, stream.primitiveID, bytes.first(size));
-      bytes = bytes.subspan(size);
-    }
-    return;
-  }
-  for (std::size_t i = 0; i < std::min<std::size_t>(bytes.size(), 4); ++i) bytes[i] &= static_cast<u8>(mask >> 8 * i);
-}
-
-class tDigitalInputSupervisor : public tKernelSupervisor, public nKVQYRL100::iInputStreamPrimitiveSupervisor, public nKVQYRL100::iInputStream {
- public:
-  using tKernelSupervisor::tKernelSupervisor;
-  nKVQYRL100::iInputStream* getInputStream(tStatus2& status) override { return status.isFatal() ? nullptr : this; }
-  u64 read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) override {
-    const std::lock_guard lock(host->mutex);
-    const auto* settings = getSettings<nKVJWR100::tDigStreamSettings>();
-    if (status.isFatal() || !settings) return 0;
-    std::memset(frames, 0, frameSize * frameCount);
-    for (u64 i = 0; i < frameCount; ++i) readLines(*host, settings->readerPrimitiveID, {static_cast<u8*>(frames) + i * frameSize, frameSize});
-    return frameCount;
-  }
-};
-
 class tOutputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iOutputStreamPrimitiveSupervisor, public nKVQYRL100::iOutputStream {
  public:
   using tKernelSupervisor::tKernelSupervisor;
@@ -394,7 +358,8 @@ constexpr tSupervisorKind kKinds[] = {
     {"nKVOVR100::tAOImmedTransferSupervisor", &make<tOutputStreamSupervisor>},
     {"nKVPUQDR100::tInputDMATransferSupervisor", &make<tInputDMASupervisor>},
     {"nKVPUQDR100::tOutputDMATransferSupervisor", &make<tOutputStreamSupervisor>},
-    {nKVJWR100::kDigInputStreamSupName, &make<tDigitalInputSupervisor>},
+    {nKVJWR100::kDigInputStreamSupName, &make<tDigitalStreamSupervisor>},
+    {"nKVOVR100::tBRXMultiCartridgeChangeDetectionSupervisor", &make<tChangeDetectionSupervisor>},
     {"nKVPUQRL100::tOutputStreamDispatcherPrimitiveSupervisor", &make<tDispatcherSupervisor<nKVPUQRL100::tUserKernelProxyPrimitiveSettings>>},
     {"nKVQYRL100::tOutputStreamNetworkDispatcherPrimitiveSupervisor", &make<tDispatcherSupervisor<nKVQYRL100::tNetworkProxyPrimitiveSettings>>}};
 }

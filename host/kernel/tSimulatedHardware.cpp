@@ -5,7 +5,7 @@
 #include "kvgufu/iDeviceTree.h"
 #include "kvgufu/windows.h"
 #include "kvnuhsapi/hostTest.h"
-#include "tSimulatedHost.h"
+#include "lineSupervisors.h"
 
 namespace nHostTest {
 namespace {
@@ -92,6 +92,14 @@ bool tSimulatedHardware::hasNthRequestCome() const {
   const std::lock_guard lock(state->host->mutex);
   const tCountedFailure& plan = state->host->countedFailure;
   return plan.position > 0 && plan.requestCount >= plan.position;
+}
+
+void tSimulatedHardware::setLines(const tGUID& chassis, i32 port, u32 lines) {
+  const std::lock_guard lock(state->host->mutex);
+  const u32 before = std::exchange(state->host->chassis[chassis].lines[port], lines);
+  for (tKernelSupervisor* supervisor : state->host->supervisors)
+    if (auto* detection = dynamic_cast<tChangeDetectionSupervisor*>(supervisor); detection && detection->getDevice() == chassis)
+      detection->noteChange(port, before, lines);
 }
 
 tVector<u16> tSimulatedHardware::takeWrittenCodes() {

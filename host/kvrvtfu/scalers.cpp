@@ -183,7 +183,7 @@ class tCounterStatusScaler : public iScaler {
 };
 
 template <class T, class tFormula>
-class tOutputScaler : public iScaler {  // hands formula(value, status) on; T: f64, or u32 for line states. Codes pass
+class tOutputScaler : public iScaler {  // hands formula(value, status) on; T: f64, or u32 for line states, which become a port's image. Codes pass
  public:
   tOutputScaler(std::unique_ptr<iScaler> next, tFormula formula) : next(std::move(next)), formula(std::move(formula)) {}
   void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format,
@@ -196,7 +196,7 @@ class tOutputScaler : public iScaler {  // hands formula(value, status) on; T: f
     inChunks(sampleCount, status, [&](u64 first, u64 count) {
       T results[kChunk];  // the caller's values stay
       for (u64 i = 0; i < count; ++i) results[i] = formula(scaled.get<T>(first + i), status);
-      next->scale(results, sizeof(T), raw.at(first), frameSize, zero, count, format, status);
+      next->scale(results, sizeof(T), raw.at(first), frameSize, zero, count, format == kLineStatesU32 ? kRawU32 : format, status);
     });
   }
 
@@ -253,7 +253,7 @@ class tPortInputScaler : public iScaler {
   tPortInputScaler(std::unique_ptr<iScaler> input, tBitMoves moves) : input(std::move(input)), moves(std::move(moves)) {}
   void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format,
              tStatus2& status) override {
-    input->scale(values, valueStride, frames, frameSize, zero, sampleCount, format, status);
+    input->scale(values, valueStride, frames, frameSize, zero, sampleCount, format == kLineStatesU32 ? kRawU32 : format, status);
     if (status.isFatal() || format != kLineStatesU32) return;
     const tColumn scaled(values, valueStride);
     for (u64 i = 0; i < sampleCount; ++i) {
@@ -271,7 +271,7 @@ class tPortInputScaler : public iScaler {
 
 class tLineScaler : public iScaler {  // each line's bit in the frame; all others stay
  public:
-  explicit tLineScaler(tVector<u32> bitOffsets) : bitOffsets(std::move(bitOffsets)) {}
+  tLineScaler(tVector<u32> bitOffsets, u32 portStart, bool isOutput) : bitOffsets(std::move(bitOffsets)), portStart(portStart), isOutput(isOutput) {}
   void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32, u64 sampleCount, tScaledDataFormat format, tStatus2& status) override {
     if (status.isFatal()) return;
     if (std::any_of(bitOffsets.begin(), bitOffsets.end(), [=](u32 bit) { return bit / 8 >= frameSize; })) {
@@ -280,19 +280,37 @@ class tLineScaler : public iScaler {  // each line's bit in the frame; all other
     }
     const tColumn scaled(values, valueStride), raw(frames, frameSize);
     withValueType(format, status, [&](auto valueType) {
-      for (u64 i = 0; i < sampleCount; ++i) {
-        const u32 lines = convert<u32>(scaled.get<decltype(valueType)>(i));
-        for (std::size_t line = 0; line < bitOffsets.size(); ++line) {
-          const u32 bit = bitOffsets[line];
-          u8& byte = raw.at(i)[bit / 8];
-          byte = static_cast<u8>((byte & ~(1u << bit % 8)) | (lines >> line & 1) << bit % 8);
-        }
-      }
+      using tValue = decltype(valueType);
+      for (u64 i = 0; i < sampleCount; ++i)
+        if (isOutput)
+          scatter(convert<u32>(scaled.get<tValue>(i)), raw.at(i), format);
+        else
+          scaled.set(i, convert<tValue>(gather(raw.at(i), format)));
     });
   }
 
  private:
+  u32 maskInValue(std::size_t line, tScaledDataFormat format) const {  // 0: beyond the first port's image
+    const std::size_t bit = format == kRawU32 ? bitOffsets[line] - portStart : line;
+    return bit < 32 ? 1u << bit : 0;
+  }
+  u32 gather(const u8* frame, tScaledDataFormat format) const {
+    u32 value = 0;
+    for (std::size_t line = 0; line < bitOffsets.size(); ++line)
+      if (frame[bitOffsets[line] / 8] >> bitOffsets[line] % 8 & 1) value |= maskInValue(line, format);
+    return value;
+  }
+  void scatter(u32 value, u8* frame, tScaledDataFormat format) const {
+    for (std::size_t line = 0; line < bitOffsets.size(); ++line) {
+      const u32 mask = 1u << bitOffsets[line] % 8;
+      u8& byte = frame[bitOffsets[line] / 8];
+      byte = static_cast<u8>(value & maskInValue(line, format) ? byte | mask : byte & ~mask);
+    }
+  }
+
   tVector<u32> bitOffsets;
+  u32 portStart;  // bit offset of the first port's line 0
+  bool isOutput;
 };
 
 iScaler* splitOutput(tBitMoves moves, iScaler* output, tStatus2& status) {
@@ -364,11 +382,11 @@ iScaler* tOutputDataSpecification::createScaler(void*, tStatus2& status) {
   return newObject<tDataScaler>(status, getSampleByteOffset(), getRawSampleFormat(), true);
 }
 
-void tOutputDigitalDataSpecification::setPortByteOffsetVtr(const tVector<u32>& list, tStatus2& status) { assign(portByteOffsets, list, status); }
-void tOutputDigitalDataSpecification::setLineBitOffsetVtr(const tVector<u32>& list, tStatus2& status) { assign(lineBitOffsets, list, status); }
-iScaler* tOutputDigitalDataSpecification::createScaler(void*, tStatus2& status) {
+void tDigitalDataSpecification::setPortByteOffsetVtr(const tVector<u32>& list, tStatus2& status) { assign(portByteOffsets, list, status); }
+void tDigitalDataSpecification::setLineBitOffsetVtr(const tVector<u32>& list, tStatus2& status) { assign(lineBitOffsets, list, status); }
+iScaler* tDigitalDataSpecification::createLineScaler(bool isOutput, tStatus2& status) const {
   if (lineBitOffsets.size() > 32) status.setCode(kStatusOverflow, kComponent);
-  return newObject<tLineScaler>(status, copy(lineBitOffsets, status));
+  return newObject<tLineScaler>(status, copy(lineBitOffsets, status), portByteOffsets.empty() ? 0 : portByteOffsets[0] * 8, isOutput);
 }
 
 void tInputPolynomialScaleExpression::setScalingValues(const tVector<f64>& values, tStatus2& status) { assign(coefficients, values, status); }

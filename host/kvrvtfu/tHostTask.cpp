@@ -69,7 +69,7 @@ void tHostTask::abort(tStatus2& status) {
 }
 
 void tHostTask::openTransfers(tStatus2& status) {
-  if (channels.hasInputs()) reader.open(status);
+  if (channels.canBeRead()) reader.open(status);
   if (channels.hasOutputs()) writer.open(status);
 }
 

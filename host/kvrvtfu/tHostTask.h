@@ -32,7 +32,7 @@ class tHostTask : public tTask,
   void uncommit(tStatus2& status) override;
   void unreserve(tStatus2& status) override;
   void abort(tStatus2& status) override;
-  tReader* getReader(tStatus2&) override { return channels.hasInputs() ? &reader : nullptr; }
+  tReader* getReader(tStatus2&) override { return channels.canBeRead() ? &reader : nullptr; }
   tWriter* getWriter(tStatus2&) override { return channels.hasOutputs() ? &writer : nullptr; }
   tReaderValueCache& getReaderValueCache() override { return readerValueCache; }
 

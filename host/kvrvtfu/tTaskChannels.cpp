@@ -24,11 +24,12 @@ constexpr tUsageKey kUsageKeys[] = {{kAnalogInput, kInputUsage},
                                     {kCounterInput, kCounterUsage},
                                     {kCounterOutput, kCounterOutputUsage}};
 
-void setForUser(const tTaskChannel& channel, u32 id, i32 value, tStatus2& status) {  // if the channel has the attribute
+template <class T>
+void setForUser(const tTaskChannel& channel, u32 id, const T& value, tStatus2& status) {  // if the channel has the attribute
   tVector<iAttribute*> attributes;
   channel.queryAttributes(id, attributes, status);
   for (iAttribute* attribute : attributes)
-    if (auto* typed = nKVVIQ200::castToAttribute<i32>(attribute, status)) typed->setAndCommit(nKVVIQ200::kStateUser, value, status);
+    if (auto* typed = nKVVIQ200::castToAttribute<T>(attribute, status)) typed->setAndCommit(nKVVIQ200::kStateUser, value, status);
 }
 
 void checkChain(const tVector<tPhysicalChannelConfiguration>& chain, tStatus2& status) {
@@ -59,6 +60,8 @@ constexpr tMeasurementKey kMeasurementKeys[] = {{kFrequency, kFrequencyMethod},
 void setPurpose(const tTaskChannel& channel, i32 usageType, tStatus2& status) {
   const bool isAnalog = channel.type == kAnalogInput || channel.type == kAnalogOutput;
   if (channel.lowestDevice && !isAnalog) setForUser(channel, kChannelType, channel.type, status);
+  if (channel.lowestDevice && (channel.type == kDigitalInput || channel.type == kDigitalOutput))
+    setForUser(channel, kPhysicalLines, channel.chain.front().getPhysicalChannelNameVtrRef(), status);
   for (const tUsageKey& usage : kUsageKeys)
     if (usage.channelType == channel.type) setForUser(channel, usage.key, usageType, status);
   if (channel.type != kCounterInput) return;
@@ -291,6 +294,9 @@ const tTaskChannel* tTaskChannels::find(const tCIWString& name, tStatus2& status
 }
 
 bool tTaskChannels::hasInputs() const { return std::ranges::any_of(channels, &tTaskChannel::isInput); }
+bool tTaskChannels::canBeRead() const {
+  return hasInputs() || std::ranges::any_of(channels, [](const auto& one) { return one->type == kDigitalOutput && one->lowestDevice; });
+}
 bool tTaskChannels::hasOutputs() const { return std::ranges::any_of(channels, &tTaskChannel::isOutput); }
 
 void tTaskChannels::getChannelNames(tVector<tCIWString>& names, tStatus2& status) {

@@ -51,6 +51,7 @@ class tTaskChannels : public nKVTOQ100::iChannelManager {
   const tTaskChannel* find(const tCIWString& name, tStatus2& status) const;  // none: -200486
   bool hasInputs() const;
   bool hasOutputs() const;
+  bool canBeRead() const;  // it has inputs, or output lines, whose states the library reads back
   const std::vector<tTaskDevice>& getDevices() const { return devices; }
   const tVector<tGUID>& getOutermostDevices() const { return outermostDevices; }
   tPlainDevice& getPlainDevice() { return plainDevice; }

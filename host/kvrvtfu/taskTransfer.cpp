@@ -166,7 +166,7 @@ void tTaskReader::open(tStatus2& status) {
 }
 
 void tTaskReader::read(i32 mode, u64 samplesPerChannel, iScalingStrategy& strategy, u64* samplesRead, void*, tStatus2& status) {
-  if (mode != kScaledSamples && mode != kOneRawSample) status.setCode(kStatusNotSupportedValue, "kvrvtfu");
+  if (mode != kScaledSamples && mode != kLineStates && mode != kOneRawSample) status.setCode(kStatusNotSupportedValue, "kvrvtfu");
   if (status.isFatal()) return;
   const tRun run(task, status);
   if (!status.isFatal()) prepareScaling(strategy, attributes.get(kChannelsToRead).getCoercedValue(), status);

@@ -59,8 +59,9 @@ class tSimulatedHardware {  // the whole host with its devices while it exists, 
   void failNthRequest(u32 n, i32 result, bool isLasting = false);
   bool hasNthRequestCome() const;
 
-  tVector<u16> takeWrittenCodes();           // what output streams got since the last call
-  void serveHost(const tNString& hostName);  // module detection answers on another host too
+  void setLines(const nKVVUX100::tGUID& chassis, i32 port, u32 lines);  // as signals from outside do: a running change detection sees it
+  tVector<u16> takeWrittenCodes();                                      // what output streams got since the last call
+  void serveHost(const tNString& hostName);                             // module detection answers on another host too
   u32 isDetectionOn(const nKVVUX100::tGUID& device) const;
 
  private:

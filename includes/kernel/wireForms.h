@@ -80,10 +80,10 @@ inline constexpr tWireForm kWireForms[] = {
     {"tSyncPulseAndTriggerRoutingSettings", "GUID 3u32 3wide u32 BASE"},
     {"tBRXCartridgeDIODirectionSettings", "3u32 ID 5u32 i32 wide u32 GUID u32 BASE"},
     {"tBRXCartridgeLineFilterSettings", "u32 ID BASE"},
-    {"tBRXMultiCartridgeChangeDetectionSettings", "3u32 u64 2u32 ID u32 [u32] 2u32 BASE"},
+    {"tBRXMultiCartridgeChangeDetectionSettings", "u32 width:u32 u32 u64 hasSegments:u32 u32 ID u32 [lanes:u32] reader:u32 u32 BASE"},
     {"tTessikChassisDOPrimingSettings", "6u32 [u32] ID BASE"},
     {"tBRXChassisImmedDigSettings", "ID 4u32 BASE [2u32] wide i32 2u32 [u32] u32 ID 5u32"},
-    {"tQRT5ChangeDetectionSettings", "u32 i32 3u32 2u16 2u32 u64 ID 3u32 BASE"},
+    {"tQRT5ChangeDetectionSettings", "u32 i32 u32 rising:u32 falling:u32 2u16 2u32 u64 ID 3u32 BASE"},
     {"tQRT5InputDMATransferSettings", "i32 u32 stream:u32 u32 ID 2u32 BASE"},
     {"tQRT5InputTimingControllerSettings", "2i32 4u32 i32 u32 i32 5u32 i32 3u32 i32 6u32 u64 3u32 ID 8u32 BASE"},
 };

@@ -8,6 +8,8 @@ inline constexpr char kImmedDigPrimName[] = "nKVJWR100::tImmedDigPrim";
 inline constexpr char kImmedDigReaderSupName[] = "nKVJWR100::tImmedDigReaderSup";
 inline constexpr char kDigCombiningReaderSupName[] = "nKVJWR100::tDigCombiningReaderSup";
 inline constexpr char kDigInputStreamSupName[] = "nKVJWR100::tDigInputStreamSup";
+
+inline constexpr u32 kReaderOption = 4, kStreamOption = 1;  // the only values of `option` and `secondOption` below
 }
 
 namespace nKVJWR110 {

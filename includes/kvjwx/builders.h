@@ -41,7 +41,7 @@ class tImmedDigSettingsBuilder : public virtual nKVVUX100::tObject {  // one imm
   u32 accessFlag = 0;  // access kind of buffered tasks: 0 gives 6, else 7
 
  private:
-  struct tPrimitive;
-  std::map<u32, std::unique_ptr<tPrimitive>> primitives;  // by subdevice number
+  struct tPort;
+  std::map<u32, std::unique_ptr<tPort>> ports;  // by subdevice number
 };
 }

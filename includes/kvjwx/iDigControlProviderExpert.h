@@ -6,7 +6,10 @@ namespace nKVJWX100 {
 using nKVJOXT100::tStatus2;
 using nKVWAJ100::tControlOperation;
 
-// Collects the control operations of a chassis and its modules. Place 0: in front of all that is there, 1: behind it.
+enum tPlace : u32 { kInFront = 0, kBehind = 1 };  // of all that is there
+
+// Collects the control operations of a chassis and its modules. `placeUp` counts for commit and start, `placeDown` for stop and uncommit.
+// Pre-start operations come before the start of all providers, post-stop operations behind their stop.
 class iDigControlProviderExpert : public virtual nKVVIQ200::iControlProviderExpert {
  public:
   virtual void reset(tStatus2& status) = 0;  // at the start of every compile
@@ -34,6 +37,10 @@ class tDigControlProviderExpert : public iDigControlProviderExpert {
     nKVVIQ200::iControlProviderExpert* provider = nullptr;
     tControlOperation operation;
   };
-  std::vector<tEntry> lists[4];  // commit, start, stop, uncommit
+  enum tPhase { kCommit, kPreStart, kStart, kStop, kPostStop, kUncommit, kPhaseCount };
+  using tAdd = void (nKVVIQ200::iControlProviderExpert::*)(nKVVIQ200::tControlOperationAdder&, tStatus2&);
+  void insert(tPhase phase, const tEntry& entry, u32 place, tStatus2& status);
+  void list(tPhase phase, tAdd addOfProvider, nKVVIQ200::tControlOperationAdder& adder, tStatus2& status) const;
+  std::vector<tEntry> lists[kPhaseCount];
 };
 }

@@ -12,10 +12,9 @@ class tChannelGroup {  // all channels of a task on one device
     channels = newChannels;
     lineTree = newLineTree;
   }
-  virtual void compile(tStatus2& status) {  // compiles the channels; the first one tells the direction
-    for (tDigChannelExpert* channel : *channels) channel->compile(status);
-    if (!channels->empty()) direction = (*channels)[0]->getChannelType();
-  }
+  // Compiles the channels, of which the first tells the direction. Gives each line its place in a sample: the ports in ascending
+  // order, each with the bytes of all its lines.
+  virtual void compile(tStatus2& status);
   virtual void setCoercedAndMarkVerified(tStatus2& status) {
     for (tDigChannelExpert* channel : *channels) channel->setCoercedAndMarkVerified(status);
   }
@@ -25,12 +24,12 @@ class tChannelGroup {  // all channels of a task on one device
   void setOutputStreamID(u32 id, tStatus2& status) {
     for (tDigChannelExpert* channel : *channels) channel->setOutputPrimitiveID(id, status);
   }
-  u32 getDirection() const { return direction; }
+  tDirection getDirection() const { return direction; }
 
  protected:
   tDigDeviceCapabilities* capabilities = nullptr;
   tVector<tDigChannelExpert*>* channels = nullptr;  // the device expert's list
   tLineTree* lineTree = nullptr;
-  u32 direction = 0;
+  tDirection direction = kInput;
 };
 }

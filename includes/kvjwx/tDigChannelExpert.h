@@ -9,8 +9,9 @@
 
 namespace nKVJWX100 {
 using nKVVIQ200::iAttribute;
+enum tDirection : u32 { kInput = 0, kOutput = 1 };  // of a channel, and of the group that it is the first of
+
 class iTristateHelper : public virtual nKVVUX100::tObject {};  // made by the device expert, passed on; nobody asks it anything
-class tTristateAttribute;
 
 class tTristateCommittal : public nKVVIQ200::iAttributeCommittalStrategy, public virtual nKVVUX100::tObject {  // of a channel's lines
  public:
@@ -19,9 +20,11 @@ class tTristateCommittal : public nKVVIQ200::iAttributeCommittalStrategy, public
     tSubdeviceNode* subdevice = nullptr;
     u32 lineMask = 0;  // the line's bit
     u32 tristate = 0;
+    const iAttribute* attribute = nullptr;  // whose value that is
   };
   tTristateCommittal(nKVVIQ200::iTaskFacade* task, tLineTree* lineTree, iTristateHelper*, tStatus2&) : task(task), lineTree(lineTree) {}
-  bool commit(iAttribute& attribute, tStatus2& status) override;  // the value goes into the line's entry
+  bool commit(iAttribute& attribute, tStatus2& status) override;                                // the value goes into the line's entry
+  void addEntry(tLineNode& line, const iAttribute& attribute, u32 tristate, tStatus2& status);  // in front of those of its subdevice
   const std::list<tEntry>& getEntries() const { return entries; }
 
  protected:
@@ -30,27 +33,26 @@ class tTristateCommittal : public nKVVIQ200::iAttributeCommittalStrategy, public
   std::list<tEntry> entries;  // ordered by subdevice number
 };
 
+// A channel of lines on a device. Bit k of its values is its k-th line from the lowest on. What it lacks it asks its parent for.
 class tDigChannelExpert : public virtual nKVVIQ200::iChannelExpert,
                           public virtual nKVVIQ200::iChannelExpertMultiAttributeAccessor,
                           public virtual nKVVIQ200::iAttributeProvider,
                           public virtual nKVVIQ200::iAttributeTransaction,
                           public virtual nKVQYEL200::iInputProviderExpert,
-                          public virtual nKVQYEL200::iOutputProviderExpert {
+                          public virtual nKVQYEL200::iOutputProviderExpert,
+                          private nKVVIQ200::iAttributeObserver {
  public:
   class tDigLineInfo : public virtual nKVVUX100::tObject {  // one for each line
    public:
-    tDigLineInfo();
-    ~tDigLineInfo() override;
     tLineNode* getLineNode() const { return lineNode; }
-    void setLineNode(tLineNode* value) { lineNode = value; }
-    nKVVIQ200::tAttribute<u32>* getTristateAttribute() const;  // 6387; its committal strategy is the channel's tristate committal
+    void setLineNode(tLineNode* value);                                       // counts as its user
+    nKVVIQ200::tAttribute<u32>* getTristateAttribute() { return &tristate; }  // its committal strategy is the channel's tristate committal
 
    private:
     tLineNode* lineNode = nullptr;
-    std::unique_ptr<tTristateAttribute> tristate;
+    nKVVIQ200::tAttribute<u32> tristate{nKVRVTA100::kLineTristate};
   };
 
-  tDigChannelExpert();
   ~tDigChannelExpert() override;
   virtual void initialize(nKVVIQ200::iTaskFacade* task, tDigDeviceCapabilities* capabilities, iChannelExpert* parent, tLineTree* lineTree,
                           const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfigurationItr& place, nKVVIQ200::iDeviceExpert* deviceExpert,
@@ -59,8 +61,8 @@ class tDigChannelExpert : public virtual nKVVIQ200::iChannelExpert,
   virtual void setCoercedAndMarkVerified(tStatus2& status);
   virtual void setInputPrimitiveID(u32 id, tStatus2& status);   // of the stream that the channel reads
   virtual void setOutputPrimitiveID(u32 id, tStatus2& status);  // that it writes
-  virtual void removeNodesFromLineTree(tStatus2& status);
-  u32 getChannelType() const { return direction; }
+  void removeNodesFromLineTree();                               // those that no other channel uses
+  tDirection getChannelType() const { return direction; }
   u32 getMemMapType(tStatus2&) const { return 0; }                          // not memory-mapped
   const tVector<tDigLineInfo*>& getLineInfos() const { return lineInfos; }  // in the order of the channel's lines
   const tCIWString& getChannelName() const { return name; }
@@ -87,19 +89,28 @@ class tDigChannelExpert : public virtual nKVVIQ200::iChannelExpert,
     return newObject<tTristateCommittal>(status, task, lineTree, helper, status);
   }
   virtual tDigLineInfo* _createLineInfo(tStatus2& status) { return newObject<tDigLineInfo>(status); }
-  virtual void _destroyLineAttributes() {}  // for derived destructors
+  void resolveDirection();  // from the channel's type; it stays pending with a type that is not one of lines
 
   nKVVIQ200::iTaskFacade* task = nullptr;
   tDigDeviceCapabilities* capabilities = nullptr;
   tLineTree* lineTree = nullptr;
-  u32 direction = 0;              // 0 input, 1 output
-  u32 isDirectionResolvable = 0;  // the channel-type attribute tells it
-  u32 isDirectionPending = 0;     // and has not been read yet
-  nKVVIQ200::tAttributeEnum<nKVRVTA100::tChannelType> channelTypeAttribute{nKVRVTA100::kChannelType};
+  tDirection direction = kInput;
+  bool isDirectionResolvable = false;  // the channel's type has been set
+  bool isDirectionPending = true;
+  nKVVIQ200::tAttributeObservable<i32> channelTypeAttribute{nKVRVTA100::kChannelType};
 
  private:
-  struct tState;
-  std::unique_ptr<tState> state;
+  void attributeChanged(const iAttribute& before, iAttribute& attribute, tStatus2& status) override;
+  void addLine(const tCIWString& lineName, tStatus2& status);
+  void placeLines(nKVQYEL200::tDigitalDataSpecification& specification, tStatus2& status) const;
+
+  iChannelExpert *parent = nullptr, *child = nullptr;
+  nKVVIQ200::tAttribute<tVector<tCIWString>> physicalLines{nKVRVTA100::kPhysicalLines};
+  nKVVIQ200::tAttribute<u32> mayBeBuffered{nKVRVTA100::kDigitalInput6288};
+  std::unique_ptr<tTristateCommittal> tristateCommittal;
+  nKVQYEL200::tInputDigitalDataSpecification input;
+  nKVQYEL200::tOutputDigitalDataSpecification output;
+  bool isInputNew = true, isOutputNew = true;  // since it was last given out
   tCIWString name;
   tVector<tDigLineInfo*> lineInfos;
 };

@@ -4,8 +4,9 @@
 
 namespace nKVJWX100 {
 struct tSubdeviceCaps {
+  static constexpr u32 kBothDirections = 0, kOutputOnly = 1;
   u32 subdeviceNumber = 0;
-  u32 direction = 0;  // 0 input and output, 1 output only
+  u32 direction = kBothDirections;
   u32 lineCount = 0;
 };
 class tDigDeviceCapabilities : public virtual nKVVUX100::tObject {
@@ -16,6 +17,9 @@ class tDigDeviceCapabilities : public virtual nKVVUX100::tObject {
   bool findPhysicalChannelByName(const tCIWString& name, u32& subdevice, u32& line, nKVJOXT100::tStatus2& status) const;  // "port0/line3"
   const nKVVUX100::tGUID& getDeviceGUID() const { return device; }
   const tCIWString& getDeviceName() const { return deviceName; }
+
+ protected:
+  tSubdeviceCaps* needSubdevice(u32 number, nKVJOXT100::tStatus2& status);  // also for a port without physical channels; null: an error
 
  private:
   nKVVUX100::tGUID device;

@@ -31,6 +31,7 @@ class tDigDeviceExpert : public virtual nKVVIQ200::iDeviceExpert, public virtual
   virtual tLineTree* _createLineTree(tStatus2& status) { return newObject<tLineTree>(status); }
   virtual tChannelGroup* _createChannelGroup(tStatus2& status) { return newObject<tChannelGroup>(status); }
   virtual iTristateHelper* _createTristateHelper(tStatus2& status) { return newObject<iTristateHelper>(status); }
+  void removeUnusedSubdevices(tStatus2& status);  // from both builders and the tree
 
   // Owned, made by `initialize`.
   nKVVIQ200::iTaskFacade* task = nullptr;  // not owned

@@ -20,6 +20,7 @@ class tLineNode : public virtual nKVVUX100::tObject {
     if (name.allocationFailed()) status.setCode(kStatusNoMemory, "kvovru", "includes/kvjwx/tLineNode", 0);
   }
   u32 streamBitOffset = 0;  // of its bit in a sample
+  u32 userCount = 0;        // line infos of channels that point to it
 
  private:
   u32 lineNumber;
@@ -36,9 +37,9 @@ class tSubdeviceNode {  // a port
     for (const auto& line : lines) mask |= 1u << (line.first % 32);
     return mask;
   }
-  u32 getByteCount() const { return lines.empty() ? 0 : lines.rbegin()->first / 8 + 1; }  // in a sample
-  u32 immediatePrimitiveID = kAllOnes;                                                    // set by the immediate settings builder
-  u32 streamByteOffsets[4] = {};                                                          // of the bytes that hold lines 0, 8, 16 and 24 on
+  u32 byteCount = 0;                    // in a sample, for all of its lines, used or not; set by the channel group
+  u32 immediatePrimitiveID = kAllOnes;  // set by the immediate settings builder
+  u32 streamByteOffsets[4] = {};        // of the bytes that hold lines 0, 8, 16 and 24 on
 
  private:
   friend class tLineTree;
@@ -51,13 +52,15 @@ class tDeviceNode : public virtual nKVVUX100::tObject {  // values for the devic
   u32 byteCounter = 0;
 };
 
+// The lines that a task uses on one device, by port. Lines may come and go while somebody walks it: only an iterator to the removed
+// line becomes invalid. A port without lines stays until `removeUnusedSubdevices`.
 class tLineTree : public virtual nKVVUX100::tObject {
  public:
   const std::map<u32, std::unique_ptr<tSubdeviceNode>>& getSubdevices() const { return subdevices; }  // by number
   tDeviceNode* getDeviceNodeRef(tStatus2& status);                                                    // made when first asked for
   tLineNode* find(u32 subdevice, u32 line) const;                                                     // null: not in the tree
   tLineNode* findOrInsert(u32 subdevice, u32 line, tStatus2& status);
-  void removeLine(tLineNode* line, tStatus2& status);
+  void removeLine(tLineNode* line);                                                    // unless a channel still uses it; null allowed
   void getUnusedSubdevices(tVector<tSubdeviceNode*>& unused, tStatus2& status) const;  // without lines; appends
   void removeUnusedSubdevices(tStatus2& status);
 

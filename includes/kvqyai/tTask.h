@@ -23,7 +23,7 @@ struct tReaderValueCache {  // saves setting the reader's time-out again
 };
 class tTask : public virtual nKVTOQ100::iTask {
  public:
-  virtual tReader* getReader(tStatus2& status) = 0;  // null: the task has no input channel
+  virtual tReader* getReader(tStatus2& status) = 0;  // null: the task has no input channel and no output lines to read back
   virtual tWriter* getWriter(tStatus2& status) = 0;  // null: no output channel
   virtual tReaderValueCache& getReaderValueCache() = 0;
 };

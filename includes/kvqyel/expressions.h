@@ -51,17 +51,29 @@ class tOutputDataSpecification : public tDataSpecification<iOutputExpression> {
  public:
   nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
 };
-class tOutputDigitalDataSpecification : public iOutputExpression {  // the ports and lines of a digital channel
+// The place of a digital channel's lines in a frame. Bit k of a value is the k-th line of the list; but a kRawU32 value is the image of
+// the channel's first port, with bit n for its line n.
+class tDigitalDataSpecification {
  public:
-  const tVector<u32>& getPortByteOffsetVtr() const { return portByteOffsets; }
+  const tVector<u32>& getPortByteOffsetVtr() const { return portByteOffsets; }  // all bytes of its ports
   void setPortByteOffsetVtr(const tVector<u32>& list, tStatus2& status);
   const tVector<u32>& getLineBitOffsetVtr() const { return lineBitOffsets; }
   void setLineBitOffsetVtr(const tVector<u32>& list, tStatus2& status);
-  nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
+
+ protected:
+  nKVQYRL100::iScaler* createLineScaler(bool isOutput, tStatus2& status) const;
 
  private:
   tVector<u32> portByteOffsets;
   tVector<u32> lineBitOffsets;
+};
+class tInputDigitalDataSpecification : public iInputExpression, public tDigitalDataSpecification {
+ public:
+  nKVQYRL100::iScaler* createScaler(void*, tStatus2& status) override { return createLineScaler(false, status); }
+};
+class tOutputDigitalDataSpecification : public iOutputExpression, public tDigitalDataSpecification {
+ public:
+  nKVQYRL100::iScaler* createScaler(void*, tStatus2& status) override { return createLineScaler(true, status); }
 };
 
 class tInputPolynomialScaleExpression : public iInputExpression {  // c[0] + c[1] x + c[2] x^2 + ...

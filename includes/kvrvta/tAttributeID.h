@@ -481,6 +481,7 @@ inline constexpr tAttributeKey<tCIWString> kPulseOutputTerminal{6369}, kCounterO
 inline constexpr tFilterKeys kCounterOutputTimebaseFilter{8822};
 
 // Digital channels: digital channel and line experts.
+inline constexpr tAttributeID kLineOrder = 10725;  // has no value: its context names the lines of a channel, each port from the highest on
 inline constexpr tAttributeKey<tVector<tCIWString>> kPhysicalLines{6389};  // list form of kPhysicalChannel
 inline constexpr tAttributeKey<tDataTransferActiveTransferMode> kDigitalInputTransferMechanism{8803}, kDigitalOutputTransferMechanism{8806};
 inline constexpr tAttributeKey<tInputDataTransferCondition> kDigitalInputTransferCondition{8804};

@@ -79,7 +79,8 @@ struct tPortRecord {
   u32 lineCount = 0, firstLine = 0;  // among all lines of the module
   u32 width = 0;                     // bits
   bool isClocked = false;            // its lines can follow a sample clock
-  bool isBuffered = false;
+  bool isAccessible = false;         // channels can have its lines without a memory mapping
+  u32 driveKind = 0;                 // 3: a watchdog can take over the lines, if they are the eight of a parallel module
 };
 struct tLineFilterRecord {
   u32 kind = 0;  // 1: the module tells which channels it filters
