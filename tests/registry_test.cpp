@@ -95,7 +95,7 @@ constexpr tClassGroup kGroups[] = {
       tBRXCartridgeCIChannelExpert tBRXCartridgeCIDeviceExpert tBRXCartridgeCITimingExpert tBRXCartridgeParallelCtrChannelExpert
       tBRXCartridgeParallelCtrDeviceExpert tBRXChassisCIChannelExpert tBRXChassisCIDeviceExpert tBRXChassisCITimingExpert
       tQRT5CounterDeviceExpert tQRT5CounterTimingExpert tMerrowCounterLEQInitializer tTessikCounterLEQInitializer tQRT5FREQOUT_LEQInitializer)"},
-    {"nKVOVX100::", kConcrete, false, R"(
+    {"nKVOVX100::", kConcrete, true, R"(
       tBRXCartridgeDIOChannelExpert tBRXCartridgeDIODeviceExpert tBRXChassisDIOChannelExpert tTessikChassisCDIODeviceExpert
       tTessikChassisCDIOInputStreamSettingsBuilder tTessikChassisCDIOOutputStreamSettingsBuilder tTessikChassisDIOChannelExpert
       tTessikChassisDOPrimingSubExpert tTessikChassisProgIOChangeDetectionStreamSettingsBuilder tCDIOChannelExpert tQRT5CDIODeviceExpert

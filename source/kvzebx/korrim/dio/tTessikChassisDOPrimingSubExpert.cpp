@@ -1,0 +1,45 @@
+#include "tTessikChassisDOPrimingSubExpert.h"
+
+#include "runtimeNames.h"
+
+namespace nKVOVX100 {
+using tSubExpert = tTessikChassisDOPrimingSubExpert;
+
+namespace {
+enum tPrimingRequest : u32 { kPrimeLanes = 460, kSkipPriming = 461, kPrimeSerialModules = 462 };
+enum tPrimingMode : u32 { kParallelMode = 1, kSerialMode = 7 };
+}
+
+void tSubExpert::initialize(iTaskFacade* task, nKVJWX100::iDigControlProviderExpert& newOperations, const tGUID& chassis, tStatus2& status) {
+  operations = &newOperations;
+  priming.initialize(task, chassis, {"nKVOVR100::tTessikChassisDOPrimingSupervisor", kOutputPrimingKind}, status);
+}
+
+void tSubExpert::compile(const tOutput& output, tStatus2& status) {
+  if (status.isFatal()) return;
+  nKVOVR100::tTessikChassisDOPrimingSettings& settings = priming.getSettings();
+  settings.streamID = output.adaptorID;
+  settings.timingID = output.timingID;
+  settings.isOutput = output.isClocked;
+  settings.isEnabled = output.usesOnboardMemory || (output.isClocked && !output.hasSerialLines);
+  settings.mode = output.hasSerialLines ? kSerialMode : kParallelMode;
+  settings.laneMask = 0;
+  settings.lineMasks = tVector<u32>();
+  for (const nKVOVR100::tPortLineMask& lane : output.lanes) {
+    settings.laneMask |= 1u << lane.port % 32;
+    settings.lineMasks.push_back(lane.lineMask);
+  }
+  settings.lineMasks.checkAllocation(status);
+  operations->registerControlProvider(this, nKVJWX100::kInFront, nKVJWX100::kBehind, status);
+  priming.commit(status, 1);
+}
+
+void tSubExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  const nKVOVR100::tTessikChassisDOPrimingSettings& settings = priming.getSettings();
+  if (settings.isEnabled || !settings.isOutput) tControlList(adder, status).add(priming, settings.isEnabled ? kPrimeLanes : kSkipPriming);
+}
+
+void tSubExpert::addSerialPriming(tControlOperationAdder& adder, tStatus2& status) { tControlList(adder, status).add(priming, kPrimeSerialModules); }
+}
+
+KV_REGISTER_CLASS(nKVOVX100::tTessikChassisDOPrimingSubExpert);

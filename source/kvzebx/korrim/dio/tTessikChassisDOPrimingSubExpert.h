@@ -1,0 +1,30 @@
+#pragma once
+#include "digitalSettings.h"
+#include "kvjwx/iDigControlProviderExpert.h"
+#include "tSettingsManager.h"
+
+namespace nKVOVX100 {
+// Prepares the output lanes of a chassis for their first values. The chassis's device expert owns it, and compiles it for every output.
+class tTessikChassisDOPrimingSubExpert : public virtual nKVVIQ200::iControlProviderExpert {
+ public:
+  struct tOutput {
+    bool isClocked = false, hasSerialLines = false, usesOnboardMemory = false;
+    u32 timingID = kAllOnes;
+    u32 adaptorID = kAllOnes;  // that feeds serial modules
+    tVector<nKVOVR100::tPortLineMask> lanes = {};
+  };
+
+  void initialize(iTaskFacade* task, nKVJWX100::iDigControlProviderExpert& newOperations, const tGUID& chassis, tStatus2& status);
+  void compile(const tOutput& output, tStatus2& status);                   // joins the list of operations too
+  void addSerialPriming(tControlOperationAdder& adder, tStatus2& status);  // once the stream runs, before the clock does
+
+  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
+  void addStartControlOperations(tControlOperationAdder&, tStatus2&) override {}
+  void addStopControlOperations(tControlOperationAdder&, tStatus2&) override {}
+  void addUncommitControlOperations(tControlOperationAdder&, tStatus2&) override {}
+
+ private:
+  nKVJWX100::iDigControlProviderExpert* operations = nullptr;
+  tSettingsManager<nKVOVR100::tTessikChassisDOPrimingSettings> priming;
+};
+}

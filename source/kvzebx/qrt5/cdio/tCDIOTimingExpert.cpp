@@ -1,0 +1,283 @@
+#include "tCDIOTimingExpert.h"
+
+#include "tDefault.h"
+#include "triggerErrors.h"
+
+namespace nKVOVX100 {
+using namespace nKVWAJ100;
+
+namespace {
+constexpr i32 kErrorCannotRetrigger = -201320, kWarningRateBelowMinimum = 200027;
+constexpr u32 kSmallestDivisor = 2, kLargestDivisor = kAllOnes, kShortestStartDelay = 2;
+
+bool needsAbsoluteTime(u32 id) {
+  constexpr u32 kIDs[] = {kStartTriggerTimescale,
+                          kStartTriggerTime,
+                          kStartTriggerTimestampEnable,
+                          kStartTriggerTimestamp,
+                          kSampleClockTimestamp,
+                          kStartTriggerTimestampTimescale,
+                          kReferenceTriggerTimestampEnable,
+                          kReferenceTriggerTimestamp,
+                          kReferenceTriggerTimestampTimescale,
+                          kSampleClockTimestampEnable,
+                          kSampleClockTimestampTimescale};
+  return std::ranges::count(kIDs, id) > 0;
+}
+}
+
+tCDIOTimingExpert::tCDIOTimingExpert(const tCDIOTimingTraits& traits)
+    : transferBlockSize(traits.blockSize), traits(traits), timestamps(traits.timestamps, {.commitsRouteFirst = true, .uncommitsRouteFirst = true}) {}
+
+tError tCDIOTimingExpert::refuse(i32 code, std::source_location where) const { return errorOf(traits.sourceFile, code, where); }
+
+void tCDIOTimingExpert::initialize(iTaskFacade* newTask, iTerminalUtilities& newTerminals, const tCDIODeviceCapabilities& newCapabilities,
+                                   tCDIODeviceNode& newNode, tStatus2& status) {
+  capabilities = &newCapabilities;
+  node = &newNode;
+  tTimingExpert::initialize(newTask, capabilities->getIdentity(), newTerminals, traits.keys, traits.sampleClock, status);
+  if (status.isFatal()) return;
+  attributes.add(std::tie(samplesPerChannel, sampleMode, timingType, maximumRate, transferBlockSize, isRetriggered, watchdogInteraction, segmentInUse,
+                          coordinatorID, timebaseTerminal),
+                 status);
+  maximumRate.setAllValues(0.0, status);
+  segmentInUse.setAllValues(0, status);
+  timebaseTerminal.setAllValues(fullTerminal(*terminals, identity, segment, traits.timebase, status), status);
+  sampleClockExport.initialize(task, identity, *terminals, attributes, status);
+  getController().initialize(task, identity.device, traits.controller, status);
+
+  syncDomain.initialize(task, identity, attributes, status);
+  if (keepsTime()) {
+    timeTriggerRouting.initialize(task, {}, {.supervisor = "nKVOVR100::tUnknownTimeTriggerDeferredRoutingSupervisor", .where = kInProcess}, status);
+    timeTriggerRouting.getSettings().destinationQueryPrimitiveID = getPrimitiveID();
+  }
+  startTrigger.initialize(task, identity, *terminals, attributes, traits.startTrigger, timeTriggerRouting, status);
+  pauseTrigger.initialize(task, identity, *terminals, attributes, traits.pauseTrigger, status);
+  timestamps.initialize(task, identity, *this, attributes, status);
+  timestamps.setSubsystemID(getPrimitiveID());
+  setUp(status);
+  reserveFilterLines(status);
+
+  applyDefaults(*identity.product, traits.defaults, attributes, status);
+  updateRateStrategy.initialize(task, getPrimitiveID(), traits.rateRequest, attributes, status);
+}
+
+void tCDIOTimingExpert::reserveFilterLines(tStatus2& status) {
+  startTrigger.reserveFilterLine(filterLines, status);
+  pauseTrigger.reserveFilterLine(filterLines, status);
+}
+
+iAttribute* tCDIOTimingExpert::queryTimingAttributePtr(u32 id, tStatus2& status) {
+  iAttribute* attribute = attributes.getAttributePtr(id, status);
+  if (!attribute) return nullptr;
+  if (needsAbsoluteTime(id)) return keepsTime() ? attribute : nullptr;
+  if ((id == kTiming8941 || id == kTiming8942 || id == kTiming8943) && !capabilities->digitalExtension->hasSampleClockFilter) return nullptr;
+  updateTimingTerminalAttribute({identity, *terminals, traits.terminalAttributes, segment}, attribute, status);
+  return attribute;
+}
+
+void tCDIOTimingExpert::setSegment(u32 newSegment, tStatus2& status) {
+  pushValue(segmentInUse, newSegment, status);
+  if (status.isFatal()) return;
+  const bool isOther = newSegment != segment;
+  tTimingExpert::setSegment(newSegment, status);
+  if (isOther) reserveFilterLines(status);  // each segment has its own
+  sampleClockExport.setSegment(newSegment);
+  startTrigger.setSegment(newSegment);
+  pauseTrigger.setSegment(newSegment);
+}
+
+void tCDIOTimingExpert::setSpansSegments(bool isSpanning, tStatus2& status) {
+  if (status.isFatal()) return;
+  spansSegments = isSpanning;
+  tTimingExpert::setSpansSegments(isSpanning, status);
+  sampleClockExport.setSpansSegments(isSpanning);
+  startTrigger.setSpansSegments(isSpanning);
+  pauseTrigger.setSpansSegments(isSpanning);
+}
+
+void tCDIOTimingExpert::prepareTriggers(tStatus2& status) {
+  if (status.isFatal()) return;
+  if (keepsTime()) timestamps.analyze(status);
+  startTrigger.prepare(status);
+}
+
+// Compilation
+
+void tCDIOTimingExpert::compile(u64 bufferSize, tStatus2& status) {
+  if (status.isFatal()) return;
+  syncDomain.join(status);
+  if (keepsTime()) {
+    if (!syncDomain.isOwn()) prepareTriggers(status);
+    timeTriggerRouting.getSettings().clearRouteSpecifiers(status);
+  }
+
+  // The rate of an earlier compile may be that of a clock which the task no longer has.
+  sampleRate.setCoercedValue(sampleRate.getRequestedValue(), status);
+  keepRateAboveMinimum(status);
+  chooseTiming(status);
+  compileTimebase(status);
+  checkRateLimits(status);
+  const tSampleClock clock = resolveSampleClockRate(traits.sampleClock, {kSmallestDivisor, kLargestDivisor}, isHardwareTimed, status);
+  compileRates(status);
+  compileTimestamps(status);
+  compileTriggers(clock, status);
+  sampleClockExport.compileExportedSignal(traits.sampleClock, 0, status);
+  compileOwnSignals(status);
+
+  if (isHardwareTimed)
+    compileController(bufferSize, status);
+  else
+    getController().uncommit(status);
+}
+
+void tCDIOTimingExpert::keepRateAboveMinimum(tStatus2& status) {
+  const tTimebaseRecord& timebases = *identity.product->timebases;
+  const f64 slowestTimebase = timebases.rate / (timebases.divisors.empty() ? 1 : std::ranges::max(timebases.divisors));
+  const f64 minimum = std::floor(slowestTimebase / kLargestDivisor);
+  if (sampleRate.getValue(status) >= minimum) return;
+  refuse(kWarningRateBelowMinimum).raise(status);
+  sampleRate.setCoercedValue(minimum, status);
+}
+
+void tCDIOTimingExpert::chooseTiming(tStatus2& status) {
+  const i32 type = timingType.getValue(status);
+  if (type == kOnDemand && sampleMode.getValue(status) == kSinglePoint)
+    refuse(kErrorSinglePointWithoutClock).attribute(timingType).newline().attribute(sampleMode).raise(status);
+  if (type == kSampleClock || type == kOnDemand) isHardwareTimed = type == kSampleClock;
+}
+
+void tCDIOTimingExpert::compileTimebase(tStatus2& status) {
+  if (status.isFatal()) return;
+  const f64k rate(sampleRate.getValue(status), timebaseDivisor.getState() == nKVVIQ200::kStateDefault);
+  const f64 onboardLimit = getMaximumOnboardRate();
+  const f64 ticksOfShortestPeriod = onboardLimit > 0 ? std::max(identity.product->timebases->rate / onboardLimit, 1.0) : 1.0;
+  timebase.timebases.reset();
+  timebase.timebases.keepDivisible(rate, kSmallestDivisor, kLargestDivisor);
+  timebase.timebases.keepDivisible(startTrigger.getDelayFrequency(rate, status), ticksOfShortestPeriod, kLargestDivisor);
+  selectTimebase(traits.timebase, isHardwareTimed, status);
+}
+
+void tCDIOTimingExpert::checkRateLimits(tStatus2& status) {
+  const f64 onboardLimit = getMaximumOnboardRate(), externalLimit = capabilities->digitalExtension->maximumExternalRate;
+  if (status.isFatal() || externalLimit < 0) return;
+  const f64 rate = sampleRate.getValue(status), limit = isClockExternal ? externalLimit : onboardLimit;
+  const auto report = [&](i32 code) { refuse(code).attribute(sampleRate, kUsageProperty).value(limit, kUsageMaximum).raise(status); };
+  if (limit >= 0 && rate > limit) report(kErrorRateTooHigh);
+  if (onboardLimit >= 0 && rate > onboardLimit) report(kWarningRateAboveLimit);
+}
+
+void tCDIOTimingExpert::compileRates(tStatus2& status) {
+  if (status.isFatal()) return;
+  const f64 timebaseRate = timebase.rate.getValue(status), onboardLimit = getMaximumOnboardRate(), rate = sampleRate.getValue(status);
+  const u32 fastestDivisor = onboardLimit > 0 ? ceilToU32Tolerant(timebaseRate / onboardLimit) : 1;
+  maximumRate.setCoercedValue(timebaseRate / std::max(fastestDivisor, kSmallestDivisor), status);
+  if (onboardLimit > 0 && rate > onboardLimit) refuse(kWarningRateAboveLimit).raise(status);
+
+  const bool canChangeWhileRunning = isHardwareTimed && !isClockExternal;
+  sampleRate.setCommittalStrategy(canChangeWhileRunning ? &updateRateStrategy : nullptr);
+  if (canChangeWhileRunning) updateRateStrategy.setRates(rate, kSmallestDivisor, kLargestDivisor, status);
+}
+
+// Without a clock the stream has no timestamp, but it must still give up the route of one that it had.
+void tCDIOTimingExpert::compileTimestamps(tStatus2& status) {
+  if (status.isFatal() || !keepsTime()) return;
+  for (const tTimestampRow& row : traits.timestamps) {
+    tChassisTimestampSubExpert& timestamp = *timestamps.find(row.event);
+    if (isHardwareTimed || row.event != kSampleClockEvent || !timestamp.isEnabled()) timestamp.compile(status);
+  }
+}
+
+void tCDIOTimingExpert::compileTriggers(const tSampleClock& clock, tStatus2& status) {
+  if (status.isFatal()) return;
+  if (isHardwareTimed) {
+    startDelay = kShortestStartDelay;
+    startTrigger.compile(timingType, {clock.rate, timebase.getTimebaseRate(status), clock.externalSource, kShortestStartDelay}, startDelay, status);
+    if (isRetriggered.getValue(status) != 0) {
+      if (startTrigger.type.getValue(status) == kNone)
+        refuse(kErrorCannotRetrigger).conflicting(startTrigger.type).conflicting(isRetriggered).raise(status);
+      if (sampleMode.getValue(status) != kFinite) refuse(kErrorCannotRetrigger).conflicting(sampleMode).conflicting(isRetriggered).raise(status);
+    }
+    compileReferenceTrigger(status);
+    pauseTrigger.compile(timingType, status);
+    if (startsByTime()) timeTriggerRouting.commit(status, 1);
+  } else {
+    for (tAttribute<i32>* type : {&startTrigger.type, &pauseTrigger.type})
+      if (type->getValue(status) != kNone) refuseTriggerWithoutClock(*type, timingType, status);
+    compileReferenceTrigger(status);
+  }
+  startTrigger.configureFilterLine(filterLines, status);
+  pauseTrigger.configureFilterLine(filterLines, status);
+}
+
+void tCDIOTimingExpert::compileController(u64 bufferSize, tStatus2& status) {
+  const bool isUnbuffered = sampleMode.getValue(status) == kSinglePoint || bufferSize == 0;
+  if (isUnbuffered && transferBlockSize.getValue(status) != 0) refuse(kErrorTransferBlockWithoutBuffer).raise(status);
+  if (status.isFatal()) return;
+  node->sampleMode = sampleMode.getValue(status);
+  node->samplesPerChannel = samplesPerChannel.getValue(status);
+  node->sampleRate = sampleRate.getValue(status);
+  node->transferBlockSize = transferBlockSize.getValue(status);
+  node->isRetriggered = isRetriggered.getValue(status);
+  fillSettings(bufferSize, status);
+  getController().commit(status, 1);
+}
+
+// Control operations
+
+void tCDIOTimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tTimingExpert::addCommitControlOperations(adder, status);
+  if (isHardwareTimed) {
+    addRouteOperations(kControlCommit, adder, status);
+    timestamps.addControlOperations(kControlCommit, adder, status);
+    if (startsByTime()) tControlList(adder, status).add(timeTriggerRouting, kControlCommit);
+    tControlList(adder, status).add(getController(), kControlCommit);
+  }
+  if (filterLines) filterLines->addCommitControlOperations(adder, status);
+}
+
+void tCDIOTimingExpert::addPreStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  if (isHardwareTimed) startTrigger.addPreStartControlOperations(adder, status);
+  tControlList(adder, status).add(getController(), kControlPreStart);
+}
+
+void tCDIOTimingExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  if (isHardwareTimed) startTrigger.addStartControlOperations(adder, status);
+  timestamps.addControlOperations(kControlPreStart, adder, status);
+  tControlList(adder, status).add(getController(), kControlStart);
+}
+
+void tCDIOTimingExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tControlList(adder, status).add(getController(), kControlStop);
+  timestamps.addControlOperations(kControlPostStop, adder, status);
+  if (isHardwareTimed) startTrigger.addStopControlOperations(adder, status);
+}
+
+void tCDIOTimingExpert::addPostStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tControlList(adder, status).add(getController(), kControlPostStop);
+}
+
+void tCDIOTimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  if (filterLines) filterLines->addUncommitControlOperations(adder, status);
+  if (isHardwareTimed) {
+    tControlList(adder, status).add(getController(), kControlUncommit);
+    if (startsByTime()) tControlList(adder, status).add(timeTriggerRouting, kControlUncommit);
+    timestamps.addControlOperations(kControlUncommit, adder, status);
+    addRouteOperations(kControlUncommit, adder, status);
+  }
+  tTimingExpert::addUncommitControlOperations(adder, status);
+}
+
+// Synchronization
+
+void tCDIOTimingExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classNames, tStatus2& status) {
+  if (status.isFatal()) return;
+  if (keepsTime()) classNames.add("nKVZEP100::tBRXTimeSyncStrategy", status);
+  classNames.add("nKVZEP100::tBRXHybridTimeSyncStrategy", status);
+  classNames.add(traits.syncStrategy, status);
+}
+
+void tCDIOTimingExpert::waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) {
+  timestamps.waitForValidTimestamp(event, timeout, time, status);
+}
+}

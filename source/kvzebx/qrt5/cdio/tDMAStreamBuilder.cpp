@@ -1,0 +1,108 @@
+#include "tDMAStreamBuilder.h"
+
+#include "dataTransfers.h"
+#include "digitalErrors.h"
+#include "runtimeNames.h"
+
+namespace nKVOVX100 {
+using namespace nKVPUQDR100;
+using namespace nKVWAJ100;
+
+namespace {
+constexpr i32 kErrorClockNeedsBuffer = -201025, kErrorBufferNotInBlocks = -200877, kErrorWaitModeNotWithBuffer = -200691;
+}
+
+void tDMAStreamBuilder::setUpTransfer(const char* supervisor, tStatus2& status) {
+  if (!capabilities->isOnBus() && capabilities->getConnection() != tConnection::kNetworkChassis) return;
+  getTransfer().initialize(task, getDevice().device, {supervisor, kEndpointManagerKind}, status);
+  dma.reset(createDMAExpert(status));
+  if (dma) dma->initialize(task, status);
+}
+
+bool tDMAStreamBuilder::configureDMA(tStatus2& status) {
+  constexpr i64 kTransferOption1 = 255, kTransferOption2 = 2;
+  if (deviceNode->bufferSize == 0) errorOf(side.sourceFile, kErrorClockNeedsBuffer).raise(status);
+  if (!dma) errorOf(side.sourceFile, kStatusUnexpected).raise(status);
+  if (status.isFatal()) return false;
+
+  setBlockSize(status);
+  if (deviceNode->bufferSize > kAllOnes) errorOf(side.sourceFile, kStatusOverflow).raise(status);
+  setWaiting(status);
+  dma->setDeviceGUID(getDevice().device, status);
+  dma->setSampleRate(deviceNode->sampleRate, status);
+  dma->set(kDMASampleSize, getRawDataWidth(status), status);
+  dma->set(kDMABufferSize, static_cast<i64>(deviceNode->bufferSize), status);
+  dma->set(kDMAEndpointWidth, getWordSize(), status);
+  dma->set(kDMATransferOption1, kTransferOption1, status);
+  dma->set(kDMATransferOption2, kTransferOption2, status);
+  return !status.isFatal();
+}
+
+void tDMAStreamBuilder::setBlockSize(tStatus2& status) {
+  const u64 blockSize = deviceNode->transferBlockSize;
+  if (blockSize != 0 && deviceNode->bufferSize % blockSize != 0)
+    errorOf(side.sourceFile, kErrorBufferNotInBlocks)
+        .property(side.blockSizeID, kUsageListedProperty)
+        .value(blockSize, kUsageRequestedValue)
+        .value(deviceNode->bufferSize, kUsageSecondValue)
+        .raise(status);
+  if (blockSize > kAllOnes) errorOf(side.sourceFile, kStatusOverflow).raise(status);
+  dma->set(kDMATransferMultiple, static_cast<i64>(blockSize), status);
+  dma->set(kDMATransferMultipleEnabled, blockSize != 0, status);
+}
+
+void tDMAStreamBuilder::setWaiting(tStatus2& status) {
+  const i32 mode = deviceNode->waitMode;
+  if (mode == kWaitForInterrupt)
+    raiseConflict(errorOf(side.sourceFile, kErrorWaitModeNotWithBuffer), status, tSetting(side.waitModeID, mode),
+                  tSetting(kSampleMode, deviceNode->sampleMode), tSetting(side.bufferSizeID, deviceNode->bufferSize));
+  setWaitMode(*dma, mode, 0.0, status);
+  if (mode == kWaitWithTime) dma->set(kDMAWaitTime, deviceNode->waitTime, status);  // as whole milliseconds, which seconds would not keep
+}
+
+void tDMAStreamBuilder::setBusOptions(tDirection direction, tStatus2& status) {
+  dma->set(kDMARequestSize, deviceNode->transfers[direction].bulkSize.value, status);
+  dma->set(kDMATransferCount, deviceNode->transfers[direction].bulkCount.value, status);
+}
+
+void tDMAStreamBuilder::setDataPath(tStatus2& status) {
+  constexpr u32 kDataPathCount = 3;
+  if (const u32 path = getDevice().product->transfer->dataPath; path < kDataPathCount) dma->set(kDMALocalSubKind, path, status);
+}
+
+tDMAConfigParamBlock tDMAStreamBuilder::describeWords(tStatus2& status) const {
+  enum : tDMAU32Attr { kBytesOfSample = 0, kBytesOfValue = 2, kAlignment = 3 };
+  tDMAConfigParamBlock block;
+  block.set(kBytesOfValue, getWordSize(), status);
+  block.set(kAlignment, sizeof(u32), status);
+  block.set(kBytesOfSample, getWordSize(), status);
+  return block;
+}
+
+tWString tDMAStreamBuilder::getHostName() const {
+  tWString name;
+  task->getHostName(name);
+  return name;
+}
+
+void tDMAStreamBuilder::addTerminals(tTerminalAdder& adder, u32& changed, tStatus2& status) {
+  if (status.isFatal()) return;
+  if (getTransfer().isCommitted()) return dma->addTerminals(adder, changed, status);
+  changed = 1;
+  adder.add(&terminalWithoutStream, status);
+}
+
+void tDMAStreamBuilder::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  const tPrimitiveRegistration& transfer = getTransfer();
+  if (!transfer.isCommitted()) return;
+  tControlList list(adder, status);
+  if (code != kControlUncommit) list.add(transfer, code == kControlStart ? kControlPreStart : code);
+  ::nKVHARLEK_1_0::addControlOperations(dma.get(), code, adder, status);
+  if (code != kControlCommit) list.add(transfer, code == kControlStop ? kControlPostStop : code);
+}
+
+void tDMAStreamBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
+  withdrawAll({&getTransfer()}, status);
+  if (dma) dma->release(status);
+}
+}

@@ -1,0 +1,90 @@
+#include "tQRT5CDIOOutputTimingExpert.h"
+
+#include "attributeHashes.h"
+#include "runtimeNames.h"
+
+namespace nKVOVX100 {
+using tExpert = tQRT5CDIOOutputTimingExpert;
+
+namespace {
+constexpr tTimingTerminal kTerminalAttributes[] = {{kSampleClockTerminal, nTerminals::kDOSampleClock},
+                                                   {kSampleTimebaseTerminal, nTerminals::kDOSampleClockTimebase},
+                                                   {kStartTriggerTerminal, nTerminals::kDOStartTrigger},
+                                                   {kPauseTriggerTerminal, nTerminals::kDOPauseTrigger}};
+constexpr tTimestampRow kTimestamps[] = {kSampleClockTimestampRow, kStartTimestampRow.from(nTerminals::kDOStartTrigger.data())};
+const tCDIOTimingTraits kTraits{.sourceFile = "source/kvzebx/qrt5/cdio/tQRT5CDIOOutputTimingExpert",
+                                .keys = kQRT5CDIOOutputTimingExpertAttributeHash,
+                                .defaults = &tAttributeDefaults::outputTimingCDIO,
+                                .sampleClock = nTerminals::kDOSampleClock,
+                                .timebase = nTerminals::kDOSampleClockTimebase,
+                                .startTrigger = nTerminals::kDOStartTrigger,
+                                .pauseTrigger = nTerminals::kDOPauseTrigger,
+                                .terminalAttributes = kTerminalAttributes,
+                                .timestamps = kTimestamps,
+                                .blockSize = kOutputTransferBlockSize,
+                                .maximumRate = &tDigitalRecord::maximumOutputRate,
+                                .rateRequest = tUpdateRateCommittalStrategy::kOutputRate,
+                                .controller = {"nKVOVR100::tOutputTimingControllerSupervisor", kDigitalOutputTimingKind},
+                                .syncStrategy = "nKVZEP100::tBRX_DOSyncStrategy"};
+}
+
+tExpert::tQRT5CDIOOutputTimingExpert() : tCDIOTimingExpert(kTraits) {}
+
+void tExpert::setUp(tStatus2& status) {
+  attributes.addAttribute(allowsDefaultRate, status);
+  controller.getSettings().isSimulated = identity.isSimulated;
+}
+
+void tExpert::fillSettings(u64 bufferSize, tStatus2& status) {
+  const i32 mode = node->sampleMode;
+  fillCounts(mode == kContinuous || mode == kSinglePoint || bufferSize == 0, status);
+  if (status.isFatal()) return;
+
+  nKVOVR100::tOutputTimingControllerSettings& settings = controller.getSettings();
+  const tAgreedTransfer& transfer = node->transfers[kOutput];
+  if (!isClockExternal) settings.divisor = timebaseDivisor.getValue(status);
+  if (transfer.condition.value == kOutputWithRoomForBlock) settings.transferCondition = 1;
+  if (transfer.condition.value == kOutputWithAnyRoom) settings.transferCondition = 2;
+  settings.isContinuous = mode != kFinite;
+  settings.isNotRetriggered = node->isRetriggered == 0;
+  settings.startDelay = startDelay;
+  settings.isDataPathBuffered = settings.isBuffered = bufferSize != 0;
+  settings.hasDataPath = mode != kSinglePoint;
+  settings.isRegenerated = static_cast<u32>(transfer.usesOnboardMemory.value);
+  settings.hasNoSerialLines = !node->hasSerialLines;
+  settings.segment = segment;
+  settings.spansSegments = spansSegments;
+  settings.isUnbuffered = timingType.getValue(status) == kSampleClock && bufferSize == 0 && capabilities->isOnBus();
+}
+
+// The engine counts one block of `firstCount` samples, and full ones for the rest.
+void tExpert::fillCounts(bool isEndless, tStatus2& status) {
+  constexpr u32 kFullBlock = kAllOnes, kEndlessCount = kFullBlock - 1;
+  constexpr u64 kFewest = 2, kMost = u64{kFullBlock} * kFullBlock - 1;
+  nKVOVR100::tOutputTimingControllerSettings& settings = controller.getSettings();
+  if (isEndless) {
+    settings.firstCount = settings.reloadCount = settings.iterations = kEndlessCount;
+    return;
+  }
+
+  if (const u64 requested = samplesPerChannel.getRequestedValue(); requested < kFewest || requested > kMost)
+    return refuse(kErrorUnsupportedValue)
+        .attribute(samplesPerChannel, kUsageProperty, kUsageRequestedValue)
+        .value(kMost, kUsageMaximum)
+        .value(kFewest, kUsageMinimum)
+        .raise(status);
+  const u64 count = samplesPerChannel.getValue(status), fullBlocks = (count - 1) / kFullBlock;
+  settings.firstCount = static_cast<u32>(count - fullBlocks * kFullBlock);
+  settings.reloadCount = fullBlocks == 0 ? 0 : kFullBlock;
+  settings.iterations = static_cast<u32>(fullBlocks + 1);
+}
+
+void tExpert::addRouteOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  if (code == nKVWAJ100::kControlCommit)
+    addOperationsOf(code, adder, status, startTrigger, pauseTrigger, sampleClockExport);
+  else
+    addOperationsOf(code, adder, status, sampleClockExport, pauseTrigger, startTrigger);
+}
+}
+
+KV_REGISTER_CLASS(nKVOVX100::tQRT5CDIOOutputTimingExpert);
