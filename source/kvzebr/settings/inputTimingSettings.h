@@ -65,7 +65,7 @@ struct tKorrimSubsystemResourceRecord {  // the bank's identity and the primitiv
   static auto fields(auto& r) {
     return tieFields(r.identifier, r.inputSubsystem, r.startsWithSampleClock, r.taskSegmentAdaptor, r.otherSegmentAdaptor, r.endpointManager,
                      r.transferID, r.secondTransferID, r.isSimulated, r.signalID, r.timingIDs, r.frontEndIDs, r.converterIDs, r.hasWatchdog,
-                     r.reserved, r.transfersBeforeTiming);
+                     r.spansSegments, r.transfersBeforeTiming);
   }
   tGeneralIdentifier identifier, inputSubsystem;  // index: timing engine plus 1, 0 for the third
   u32 startsWithSampleClock = 1;                  // no start trigger
@@ -74,7 +74,7 @@ struct tKorrimSubsystemResourceRecord {  // the bank's identity and the primitiv
   u32 isSimulated = 0, signalID = kAllOnes;
   tVector<u32> timingIDs, frontEndIDs, converterIDs;  // of the modules; counters have theirs among the front ends
   u32 hasWatchdog = 0;
-  u32 reserved = 0;  // the timing experts write whether the task spans both segments
+  u32 spansSegments = 0;
   u32 transfersBeforeTiming = 0;
 };
 }

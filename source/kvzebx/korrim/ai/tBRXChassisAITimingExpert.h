@@ -103,6 +103,8 @@ class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtu
   void aggregateSyncPulseDelays(tStatus2& status);
   void commitSyncPulseSettings(tStatus2& status);
   void routeSyncPulse(tStatus2& status);
+  tRouteEnds describePulseImport(tStatus2& status);  // all but the source
+  void commitTimedSyncPulse(tStatus2& status);
   void commitModuleTimer(tStatus2& status);
 
   tVector<tModule> groupedModules;                               // in step with `modules`
@@ -116,7 +118,8 @@ class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtu
   bool isPerChannelMode = false;
   tAttribute<u32> startRepeats{kRetriggerable}, referenceRepeats{kReferenceRetriggerable};
   u32 triggerCount = 0;
-  f64 triggerWindow = -1.0, retriggerWindow = -1.0;  // s; -1: none
+  static constexpr f64 kNoWindow = tChassisTriggerHolder::kNoWindow;
+  f64 triggerWindow = kNoWindow, retriggerWindow = kNoWindow;  // s
 
   tBRXCartridgeAITimingExpert* timebaseModule = nullptr;  // makes the sample clock; null: no delta-sigma module does
   bool sharesOwnTimebase = false;

@@ -24,7 +24,7 @@ struct tBRXChassisAITimingExpert::tModeNeeds {
     bool isRepeated() const { return repeats->getRequestedValue() != 0; }
     bool isActive() const { return type->getCoercedValue() != kNone; }
     bool isAnalog() const { return type->getCoercedValue() == kAnalogEdge || type->getCoercedValue() == kAnalogMultiEdge; }
-    bool hasWindow() const { return isActive() && window->getCoercedValue() != -1.0; }
+    bool hasWindow() const { return isActive() && window->getCoercedValue() != kNoWindow; }
   } triggers[2];
 
   bool any(bool (tOfTrigger::*test)() const) const { return std::ranges::any_of(triggers, test); }
@@ -124,7 +124,7 @@ i32 tBRXChassisAITimingExpert::chooseTransferMode(std::optional<i32> wanted, f64
 
 void tBRXChassisAITimingExpert::resolveRetriggering(tStatus2& status) {
   triggerCount = 0;
-  triggerWindow = retriggerWindow = -1.0;
+  triggerWindow = retriggerWindow = kNoWindow;
   if (status.isFatal() || !isPerChannelMode) return;
 
   // A word holds two samples, and each record takes one word more.

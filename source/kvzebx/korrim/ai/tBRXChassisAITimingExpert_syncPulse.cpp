@@ -112,7 +112,8 @@ void tBRXChassisAITimingExpert::aggregateSyncPulseDelays(tStatus2& status) {
 }
 
 void tBRXChassisAITimingExpert::commitSyncPulseSettings(tStatus2& status) {
-  if (!hasChannels(kDeltaSigma)) {  // they may have had channels before
+  if (!hasTimedSyncPulse()) pulseTimeRouting.uncommit(status);  // or the runtime would still reserve the route of an earlier compile
+  if (!hasChannels(kDeltaSigma)) {                              // they may have had channels before
     pulseExportRoute.release(0, status);
     pulseSourceRoute.release(0, status);
     generator.uncommit(status);
@@ -130,27 +131,38 @@ void tBRXChassisAITimingExpert::commitSyncPulseSettings(tStatus2& status) {
   generator.commit(status, 1);
   commitModuleTimer(status);
   changeDetection.commit(status, 1);
-  if (!hasTimedSyncPulse()) return;
+  if (hasTimedSyncPulse()) commitTimedSyncPulse(status);
+}
+
+tRouteEnds tBRXChassisAITimingExpert::describePulseImport(tStatus2& status) {
+  return {.destinations = {context.expand(nTerminals::kAnySyncPulse, status)},
+          .sourceAttribute = kSyncPulseSource.id,
+          .deferred = &pulseRouting[1].getSettings()};
+}
+
+// After the generator, which has the line that the time trigger drives.
+void tBRXChassisAITimingExpert::commitTimedSyncPulse(tStatus2& status) {
+  tRouteEnds in = describePulseImport(status);
+  pulseTimeTrigger.compile(in, status);
+  context.compileRoute(pulseSourceRoute, 0, std::move(in), status);
   checkSyncPulseBeforeStart(attributes, syncDomain.isOwn(), status);
   pulseTimeRouting.commit(status, 1);
 }
 
 void tBRXChassisAITimingExpert::routeSyncPulse(tStatus2& status) {
   constexpr i32 kErrorForeignPulseExported = -201092;
-  const tCIWString line = context.expand(nTerminals::kAnySyncPulse, status);
-  tDeferredRoutingSettings* routing = &pulseRouting[1].getSettings();
-
-  tRouteEnds out{.source = line, .destinationAttribute = kSyncPulseExports.id, .deferred = routing};
+  tRouteEnds out{.source = context.expand(nTerminals::kAnySyncPulse, status),
+                 .destinationAttribute = kSyncPulseExports.id,
+                 .deferred = &pulseRouting[1].getSettings()};
   if (generatesPulse)
     out.destinations = pulseExports.getValue(status);
   else if (isSetByUser(pulseExports))
     tError(kErrorForeignPulseExported).property(kSyncPulseExports, kUsageListedProperty).raise(status);
   context.compileRoute(pulseExportRoute, 0, std::move(out), status);
+  if (hasTimedSyncPulse()) return;
 
-  tRouteEnds in{.destinations = {line}, .sourceAttribute = kSyncPulseSource.id, .deferred = routing};
-  if (hasTimedSyncPulse())
-    pulseTimeTrigger.compile(in, status);
-  else if (generatesPulse && pulseType.getRequestedValue() == kTime)
+  tRouteEnds in = describePulseImport(status);
+  if (generatesPulse && pulseType.getRequestedValue() == kTime)
     in.destinations.clear();  // the chassis keeps no time
   else
     in.source = context.expand(generatesPulse ? tCIWString(nTerminals::kSoftware) : pulseSource.getValue(status), status);

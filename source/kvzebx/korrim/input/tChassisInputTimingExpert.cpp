@@ -177,7 +177,7 @@ void tChassisInputTimingExpert::moveToSegment(u32 segment, bool isSpanning, tSta
   triggers.setSegment(segment, isSpanning, status);
   const tInputSubsystemFields& fields = owner->fields;
   fields.timing.segment = fields.control.segment = static_cast<u8>(segment);
-  fields.timing.spansSegments = fields.control.spansSegments = fields.bank.reserved = isSpanning;
+  fields.timing.spansSegments = fields.control.spansSegments = fields.bank.spansSegments = isSpanning;
 }
 
 void tChassisInputTimingExpert::beginAnalysis(tStatus2& status) {
@@ -253,7 +253,10 @@ void tChassisInputTimingExpert::beginCompile(tStatus2& status) {
 
 void tChassisInputTimingExpert::compileTriggers(tStatus2& status) {
   triggers.compile(status);
-  if (triggers.start.getTriggerType(status) == kTime) startTimeRouting.commit(status, 1);
+  if (triggers.start.getTriggerType(status) == kTime)
+    startTimeRouting.commit(status, 1);
+  else
+    startTimeRouting.uncommit(status);  // or the runtime would still reserve the route of an earlier compile
   timestamps.compile(status);
   if (filterLines && !status.isFatal()) filterLines->compile(status);
 }

@@ -30,6 +30,7 @@ class tChassisSampleClock {
   tAttribute<tVector<tCIWString>> exports{kSampleClockExports};
 
  protected:
+  static constexpr i32 kErrorDelayWithExternalClock = -200436;
   struct tRules {                     // where kinds of tasks differ
     tEngine firstEngine = kEngineAI;  // that kSampleClockTerminal names before the first analysis
     bool hasLinesInDelayReport = true;
@@ -37,7 +38,7 @@ class tChassisSampleClock {
     bool dividesAnySource = false;    // the divisor holds for a module's clock, too
     bool usesModuleTimebase = false;  // and the chassis's limits don't
     bool isRouteOff = false;
-    i32 externalDelayError = -200436;  // of a start delay beside a clock from outside
+    i32 externalDelayError = kErrorDelayWithExternalClock;  // of a start delay beside a clock from outside
   };
   struct tScanTiming {
     f64 maximumRate = 0, convertRate = 0;  // Hz

@@ -27,7 +27,6 @@ struct tTriggerSlot {  // what tells the three triggers of an engine apart
 
 namespace {
 constexpr i32 kErrorNoAnalogTrigger = -200214, kErrorNegativeWindow = -209847;
-constexpr f64 kNoWindow = -1.0;
 enum tRouteNumber : u32 { kTriggerRoute, kExportRoute };
 
 constexpr tTriggerSlot kStartSlot{

@@ -171,7 +171,7 @@ void tStartTriggerExpert::prepare(tStatus2& status) {
 f64k tStartTriggerExpert::getDelayFrequency(const f64k& sampleRate, tStatus2& status) {
   const i32 units = delayUnits.getValue(status);
   const f64k unitsPerSecond = units == kSamplePeriods ? sampleRate : units == kSeconds ? f64k(1.0) : f64k();
-  const f64k frequency = unitsPerSecond / delay.getValue(status);
+  const f64k frequency = unitsPerSecond / delay.getRequestedValue();
   return status.isFatal() ? f64k() : frequency;
 }
 
@@ -197,14 +197,14 @@ void tStartTriggerExpert::refuseDelay(tAttribute<tCIWString>& conflicting, tStat
   conflicting.invokeRetrievalStrategy(status);
   tError error(kErrorDelayWithExternalClock);
   error.conflicting(conflicting, kUsageValue);
-  if (isDelaySet) error.conflicting(delay, kUsageValue);
+  if (isDelaySet) error.attribute(delay, kUsageProperty);
   if (areUnitsSet) error.conflicting(delayUnits, kUsageValue);
   error.raise(status);
 }
 
 void tStartTriggerExpert::compileDelay(const tStartDelayClocks& clocks, u32& ticks, tStatus2& status) {
   const i32 units = delayUnits.getValue(status);
-  const f64 wanted = delay.getValue(status);
+  const f64 wanted = delay.getRequestedValue();  // the coerced one is rounded to the ticks of an earlier compile
   if (units != kTicks && units != kSeconds && units != kSamplePeriods) status.setCode(kStatusNotSupportedValue, "kvovru");
   if (units != kTicks && !clocks.tickRate.known) status.setCode(kErrorDelayNeedsTickRate, "kvovru");
   const f64 tickRate = units == kTicks ? 1.0 : clocks.tickRate.value;
@@ -214,10 +214,10 @@ void tStartTriggerExpert::compileDelay(const tStartDelayClocks& clocks, u32& tic
 
   f64 exact = tickRate * wanted / unitRate;
   if (exact < clocks.minimumTicks) {
-    tError(kErrorStartDelayTooShort).conflicting(delay, kUsageValue).value(toUnits(clocks.minimumTicks), kUsageMinimum).raise(status);
+    tError(kErrorStartDelayTooShort).attribute(delay, kUsageProperty).value(toUnits(clocks.minimumTicks), kUsageMinimum).raise(status);
     exact = clocks.minimumTicks;
   } else if (exact > clocks.maximumTicks) {
-    tError(kErrorStartDelayTooLong).conflicting(delay, kUsageValue).value(toUnits(clocks.maximumTicks), kUsageMaximum).raise(status);
+    tError(kErrorStartDelayTooLong).attribute(delay, kUsageProperty).value(toUnits(clocks.maximumTicks), kUsageMaximum).raise(status);
     exact = clocks.maximumTicks;
   }
 

@@ -117,6 +117,41 @@ TEST(ChassisAITiming, GeneratesTheSyncPulseUnlessALineIsNamed) {
   EXPECT_EQ(std::tuple(settings.isEnabled, settings.identifier.index.value, settings.isLineDeferred, settings.delay), std::tuple(0u, 0, 0u, 8u));
 }
 
+TEST(ChassisAITiming, TakesTheSyncPulseFromATimeInPlaceOfSoftwareAndBack) {
+  tTestWorld world(kP4410, {kP4410Bank});
+  tAcquisition task(u"Dev1Bank1/ai0");
+  tJZTimeAbsolute time = tGUFSysInfo::getTime();
+  time.seconds += 100;
+  task.setClock(1000);
+  task.setTiming(kSyncPulseTime, time);
+  for (const i32 type : {kNone, kTime, kNone}) {
+    const tRecorder recorder;
+    task.setTiming(kSyncPulseType, type);
+    ASSERT_EQ(task.run(&iTask::commit), 0) << task.takeError();
+    EXPECT_EQ(isConnected("/Dev1/TimeTrigger0 > /Dev1/SyncPulse0"), type == kTime) << listConnections();
+    EXPECT_EQ(isConnected("/Dev1/Software > /Dev1/SyncPulse0"), type != kTime) << listConnections();
+    EXPECT_EQ(recorder.listRequests().view().find("TimeTriggerSupervisor") != std::string_view::npos, type == kTime);
+    task.run(&iTask::unreserve);
+  }
+}
+
+TEST(ChassisAITiming, RefusesMoreSamplesAfterTheTriggerThanTheEngineCounts) {
+  tProductVariant chassis(kP4420, kP4420);
+  tInputRecord input = *chassis.product.analogInput;
+  tInputTimingRecord limits = *input.timing;
+  limits.maximumSamples = 1000;
+  limits.maximumPretriggerSamples = 50;
+  input.timing = &limits;
+  chassis.product.analogInput = &input;
+  const tAddedProduct added{chassis.product, chassis.defaults};
+  tTestWorld world(kP4420, {kP4420Bank});
+  expectRefusals(
+      [](tAcquisition& task) { task.add(u"Dev1Bank1/ai0", kThermocouple); },
+      {{[](auto& task) { task.setFinite(10, 1051); }, "-200077 43=property 4880, 36=1051, 115=1050"},
+       {[](auto& task) { task.setFinite(10, 1001); }, "-200306 166=property 4880, 83=1001"},
+       {[](auto& task) { task.setFinite(10, 1003), task.setTiming(kReferenceTriggerType, kDigitalEdge); }, "-200575 166=property 5189, 83=2"}});
+}
+
 TEST(ChassisAITiming, RefusesWhatDeltaSigmaBanksCannotDo) {
   tTestWorld world(kP4410, {kP4410Bank});
   expectRefusals(
@@ -127,6 +162,7 @@ TEST(ChassisAITiming, RefusesWhatDeltaSigmaBanksCannotDo) {
       {{[](auto& task) { task.setTiming(kSampleRate, 200000.0); }, "-200077 43=property 4932, 36=200000"},
        {[](auto& task) { task.setTiming(kSampleTimebaseRate, 11e6); }, "-200308 166=property 4872"},
        {[](auto& task) { task.setTiming(kSampleTimebaseSource, u"20MHzTimebase"); }, "-201088 166=property 4872"},
+       {[](auto& task) { task.setTiming(kSampleTimebaseSource, u"/Dev1Bank1/12.8MHzTimebase"); }, "-201096"},
        {[](auto& task) { task.setTiming(kSampleClockSource, u"PFI0"); }, "-200414 166=property 6226"},
        {[](auto& task) { task.setTiming(kStartDelay, 10.0); }, "-201429 166=property 6230"},
        {[](auto& task) { task.setTiming(kPauseTriggerType, kDigitalLevel); }, "-200452 1="},

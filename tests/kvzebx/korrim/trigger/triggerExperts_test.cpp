@@ -137,6 +137,17 @@ TEST_F(triggerExperts, turnTheStartDelayIntoTicks) {
   EXPECT_EQ(rig.takeError(), "-200333 43=6230, 83=0.001, 116=0.02");
 }
 
+TEST_F(triggerExperts, countTheDelayThatWasAskedForWithAnotherTickRate) {
+  rig.set(kStartDelayUnits, kSeconds);
+  rig.set(kStartDelay, 25e-6);
+  for (const auto& [tickRate, ticks] : {std::pair(100e3, 3u), {80e6, 2000u}}) {
+    rig.clocks.tickRate = tickRate;
+    rig.compile(rig.status);
+    EXPECT_EQ(rig.ticks, ticks);
+    EXPECT_DOUBLE_EQ(rig.start.getDelayFrequency(1000.0, rig.status).value, 40e3);
+  }
+}
+
 TEST_F(triggerExperts, allowNoDelayWithAClockFromOutside) {
   tAttribute<tCIWString> clock{kSampleClockSource};
   clock.setAllValues(u"PFI4", rig.status);

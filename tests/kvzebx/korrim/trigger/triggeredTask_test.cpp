@@ -75,7 +75,9 @@ TEST_F(triggeredTask, startsOnAnEdgeThenByTimeThenOnTheEdgeAgain) {
     setTiming(kStartTriggerTime, time);
     EXPECT_THAT(commit("ai/StartTrigger"), ElementsAre("/Dev1/TimeTrigger0 -> /Dev1/ai/StartTrigger"));
     setTiming(kStartTriggerType, kDigitalEdge);
+    recorder.clear();
     EXPECT_THAT(commit("ai/StartTrigger"), ElementsAre("/Dev1/PFI0 ~> /Dev1/ai/StartTrigger"));
+    EXPECT_THAT(recorder.listRequests().c_str(), testing::Not(testing::HasSubstr("TimeTriggerSupervisor")));
   }
 }
 
