@@ -106,10 +106,11 @@ void tBRXBaseSyncStrategy::checkChannelAttributeConsistent(u32 id, tStatus2& sta
   const auto attributes = getChannelAttributes(names, id, status);
   if (attributes.empty()) status.setCode(kStatusUnexpected, "kvovru");
 
-  // What an earlier compile has chosen doesn't count: a channel that came since could not agree with it.
+  // Channels also agree when the user wants the same of all: one that came after a compile lacks what that has chosen for the others.
+  const auto differ = [&](auto valueOf) { return std::ranges::adjacent_find(attributes, std::not_equal_to(), valueOf) != attributes.end(); };
+  const auto current = [](const tAttribute<i32>* one) { return one->getCoercedValue(); };
   const auto wanted = [](const tAttribute<i32>* one) { return isSetByUser(one) ? one->getRequestedValue() : one->getDefaultValue(); };
-  if (std::ranges::adjacent_find(attributes, std::not_equal_to(), wanted) != attributes.end())
-    tError(kErrorChannelsDisagree).property(id, kUsageListedProperty).raise(status);
+  if (differ(current) && differ(wanted)) tError(kErrorChannelsDisagree).property(id, kUsageListedProperty).raise(status);
 }
 
 tCIWString tBRXBaseSyncStrategy::findSyncSource(const tGUID& chassis, tStatus2& status) {

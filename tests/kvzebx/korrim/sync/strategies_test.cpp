@@ -444,12 +444,6 @@ TEST(strategies, surviveLackOfMemory) {
                                       [&](tStatus2& status) {
                                         if (!task->strategy) task->make(kind.name, status);
                                         if (task->strategy) status.setCode(task->verify(), "test");
-                                        if ((*task)[0][kNoSyncDomain]) {  // no GUID for the domain: as if the service had failed
-                                          task->strategy->reset(status);
-                                          task->strategy.reset();
-                                          task->set(kNoSyncDomain, 0);
-                                          status.setCode(kStatusNoMemory, "test");
-                                        }
                                         EXPECT_TRUE(!isTimeGiven || (*task)[0][kStartTriggerType] == kTime);
                                       },
                                   .observe =

@@ -2,6 +2,7 @@
 #include "lackOfMemory.h"
 #include "synchronizationSettings.h"
 #include "tAcquisition.h"
+#include "tLineTask.h"
 #include "tTestDevices.h"
 #include "times.h"
 
@@ -251,6 +252,36 @@ TEST_F(synchronizedTasks, stayUsableAfterARefusal) {
   EXPECT_EQ(refusal(), 0);
 }
 
+TEST_F(synchronizedTasks, letTheUserAskForTheTransferThatTheOthersHave) {
+  open({kOVP4420, kOVP4420});
+  const i32 chosen = task->get(kInputTransferMechanism);
+  task->set(kInputTransferMechanism, chosen, {channelOf(0)});
+  EXPECT_EQ(task->verify(), 0) << task->takeError();
+}
+
+TEST_F(synchronizedTasks, areRefusedWhenNoStrategyTakesThem) {
+  open({kOVP4420, kOVP4420}, 0.0);
+  tAcquisition pulses;
+  for (const char16_t* counter : {u"Dev1/_ctr0", u"Dev2/_ctr0"})
+    pulses.task.addChannels(counter, kCounterOutput, kPulseOutputFrequency, pulses.status);
+  ASSERT_EQ(pulses.status, 0) << pulses.takeError();
+  EXPECT_EQ(pulses.verify(), -50256);
+  EXPECT_FALSE(getSyncStrategy(*pulses.task.get()));
+}
+
+TEST(taskOfLinesOnTwoChassis, isRefusedSinceNobodyServesItsStrategies) {
+  tLineWorld world({tLineWorld::kParallel});
+  world.hardware.addChassis(u"Dev2", tTestProducts::kChassis, {tLineWorld::kParallel});
+  tLineTask task(kDigitalInput, {u"Dev1Bank1/port0/line0", u"Dev2Bank1/port0/line0"});
+  for (const u64 samples : {100, 200}) {  // it stays open to changes
+    task.useClock(samples);
+    ASSERT_EQ(task.result(), "0");
+    EXPECT_EQ(task.start(), "-50256");
+    EXPECT_FALSE(getSyncStrategy(*task.task));
+    EXPECT_EQ(getSyncServiceObjectCount(), 0u);
+  }
+}
+
 TEST_F(synchronizedTasks, chooseAnewWithoutMemory) {
   open({kOVP4410, kOVP4410}, 5e4);
   const auto prepare = [&] {
@@ -353,6 +384,16 @@ TEST_F(synchronizedTasks, getTimestampAndMonitorBackWithTheirClock) {
   task->setTiming(kSampleTimingType, kOnDemand);
   task->setTiming(kSampleClockTimestampEnable, 1);
   EXPECT_EQ(task->verify(), -201298);
+}
+
+TEST_F(synchronizedTasks, makeNoRouteForATimestampThatIsSwitchedOffAgain) {
+  open({kOVP4420});
+  for (const u32 isEnabled : {1, 0, 1}) {
+    task->setTiming(kSampleClockTimestampEnable, isEnabled);
+    ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+    EXPECT_EQ(listConnections().find("Timestamp") != std::string::npos, isEnabled != 0) << listConnections();
+    task->run(&iTask::unreserve);
+  }
 }
 
 // The monitor

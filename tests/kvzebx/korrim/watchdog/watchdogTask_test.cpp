@@ -7,6 +7,7 @@
 #include "tBRXChassisWatchdogTimerDeviceExpert.h"
 #include "tError.h"
 #include "tHiddenTask.h"
+#include "tLineTask.h"
 #include "tTestWorld.h"
 
 // Watchdog tasks as a user has them, from the task API to the kernel side.
@@ -238,6 +239,20 @@ TEST(watchedOutput, isWrittenByItsOwnExpertsWhileTheChassisKeepsTheMessages) {
   EXPECT_THAT(user.takeRequests(), ElementsAre(475, 473, 474, 476));
 }
 
+TEST(watchedLines, areWrittenByTheirOwnExpertsWhileTheChassisKeepsTheMessages) {
+  tLineWorld world({tLineWorld::kParallel});
+  tWatchdogUser user;
+  user.create();
+  user.set(u"Dev1Bank1/port0/line0", kWatchdogLineState, kTristate);
+  user.set(u"Dev1Bank1/port0/line1", kWatchdogLineState, kLow);
+  user.set(u"Dev1Bank1/port0/line2", kWatchdogLineState, kHigh);
+  world.lines(2) = 0b0010;
+  EXPECT_EQ(user.reserve(), "0");
+  EXPECT_EQ(world.lines(2), 0b0100u);
+  EXPECT_THAT(user.listInteractions(), testing::AllOf(testing::Not(IsEmpty()), testing::Each(0u)));
+  EXPECT_THAT(user.takeRequests(), ElementsAre(475, 473, 474, 473, 474, 476));
+}
+
 TEST_F(watchedModules, endTheBracketWhateverFails) {
   setAllKinds();
   for (const u32 code : {475, 476}) {
@@ -358,10 +373,7 @@ TEST_F(watchedModules, tellOfLackOfMemory) {
     set(u"Dev1/_ctr1", kWatchdogCounterState, kHigh);
     setAllKinds();
     setDeltaSigma();
-    if (!status.isFatal()) {
-      task->reserve(status);
-      if (status.isFatal()) task = tHandle<&destroyHiddenTask>();  // settings whose add failed would not be added again
-    }
+    if (!status.isFatal()) task->reserve(status);
     result = std::exchange(status, {});
   };
   const auto observe = [&] {
