@@ -51,6 +51,14 @@ foreach(subsystem ${tested})
   target_include_directories(${subsystem}_test PRIVATE $<TARGET_PROPERTY:${subsystem},INTERFACE_INCLUDE_DIRECTORIES>)
 endforeach()
 
+# Whole tasks of all kinds: a program for each subject, so that they run side by side.
+add_library(task_kinds STATIC tests/tasks/taskKinds.cpp tests/tasks/tTaskRig.cpp tests/tasks/tUserTask.cpp)
+target_include_directories(task_kinds PUBLIC $<TARGET_PROPERTY:entry_points,INTERFACE_INCLUDE_DIRECTORIES>)
+target_link_libraries(task_kinds PUBLIC world)
+foreach(subject history faults concurrency)
+  kv_test(${subject} NEEDS task_kinds FILES tests/tasks/${subject}_test.cpp)
+endforeach()
+
 get_directory_property(flags LINK_OPTIONS)  # the sanitizers
 add_test(NAME installed
   COMMAND bash ${PROJECT_SOURCE_DIR}/tests/installed/run.sh ${PROJECT_BINARY_DIR} ${CMAKE_CXX_COMPILER} ${CMAKE_C_COMPILER} ${flags})

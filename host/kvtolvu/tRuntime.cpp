@@ -3,6 +3,7 @@
 #include <mutex>
 #include <set>
 #include "kernelSide.h"
+#include "kvwaj/distinctIDs.h"
 
 using nHostTest::tRecordedSettings;
 using nHostTest::tRuntimeStep;
@@ -122,6 +123,7 @@ class tRuntime : public iRuntime {
   }
 
   void applyChangeList(iRuntimeSpecificationChangeList* list, tStatus2& status) override {
+    const std::lock_guard guard(stepLock);
     if (!mayStep(nHostTest::kStepApply, state == kRuntimeNew, status)) return;
     const auto* changes = dynamic_cast<tChangeList*>(list);
     if (!changes) {
@@ -142,6 +144,7 @@ class tRuntime : public iRuntime {
   }
 
   void reserve(tStatus2& status) override {
+    const std::lock_guard guard(stepLock);
     if (!mayStep(nHostTest::kStepReserve, state == kRuntimeNew, status)) return;
     const std::size_t stepCount = std::size(kPhases) * primitives.size();
     std::size_t done = 0;
@@ -159,6 +162,7 @@ class tRuntime : public iRuntime {
     if (state == kRuntimeCommitted && mayStep(nHostTest::kStepUncommit, true, status)) state = kRuntimeReserved;
   }
   void unreserve(tStatus2& status) override {
+    const std::lock_guard guard(stepLock);
     uncommit(status);
     if ((state != kRuntimeNew || isLost) && mayStep(nHostTest::kStepUnreserve, true, status)) takeDown(status);
   }
@@ -166,6 +170,7 @@ class tRuntime : public iRuntime {
 
   void performControlOperation(const tControlOperation& operation, tFixedSizeControlParameterBlock* request, tFixedSizeControlParameterBlock* reply,
                                tStatus2& status) override {
+    const std::lock_guard guard(stepLock);
     if (status.isFatal() || fails(nHostTest::kStepControl, status)) return;
     if (request) request->rewind();
     if (reply) reply->clear();
@@ -180,6 +185,7 @@ class tRuntime : public iRuntime {
   void discardControlOperations(tStatus2&) override {}  // a list stops at a failure and leaves nothing behind
 
   void abort(tStatus2& status) override {
+    const std::lock_guard guard(stepLock);
     if (status.isFatal()) return;
     for (std::size_t i = primitives.size(); i-- > 0;) {
       tLocalStatus own(status);
@@ -259,6 +265,7 @@ class tRuntime : public iRuntime {
 
   std::vector<tPrimitive> primitives;  // those of the kernel side first
   u32 state = kRuntimeNew;
+  std::recursive_mutex stepLock;  // `abort` comes from any thread, and supervisors take one call at a time
   std::atomic<bool> isLost = false;
 };
 }
@@ -283,6 +290,10 @@ void failRuntimeStep(tRuntimeStep step, i32 code) {
 void loseRuntimes() {
   const std::lock_guard guard(getProcess().lock);
   for (nKVWAJ110::tRuntime* runtime : getProcess().runtimes) runtime->lose();
+}
+void skipRuntimePrimitiveIDs(u32 last) {
+  const std::lock_guard guard(getProcess().lock);
+  getProcess().latestPrimitiveID = std::max(getProcess().latestPrimitiveID, last);
 }
 u32 getRuntimeCount() {
   const std::lock_guard guard(getProcess().lock);

@@ -99,8 +99,9 @@ void tImmediate::initialize(const tContext& newContext, u32 converterID, tStatus
 void tImmediate::compile(tStatus2& status) {
   if (status.isFatal()) return;
   if (getFirstChannel().mechanism.getValue(status) != kPolled) return refuseMechanism(kErrorDMANeedsBuffer, status);
-  const auto* waitMode = needAttribute(*context.attributes, kOutputWaitMode, status);
+  auto* waitMode = needAttribute(*context.attributes, kOutputWaitMode, status);
   if (waitMode && isSet(*waitMode)) refuseWaitMode(status);
+  if (waitMode) waitMode->resetToDefault(status);  // an earlier compile may have chosen one for a buffer
   const u32 isClocked = readValue<iTimingExpert>(*context.timing, kHardwareTimedOnDemand, status);
   if (status.isFatal()) return;
 

@@ -67,6 +67,7 @@ void tBRXChassisArmStartTriggerSubExpert::compile(tStatus2& status) {
   if (modules->empty()) status.setCode(kStatusNoInterface, "kvovru");
   if (status.isFatal()) return;
   timeRouting.getSettings().clearRouteSpecifiers(status);
+  if (kind != kByTime) timeRouting.uncommit(status);  // or the route of an earlier compile would still claim a time trigger
   terminal.setCoercedValue(getSlotLine(*modules->front(), "Oversample", status), status);
   if (kind != kByChassisLine || !filter.enable.getValue(status)) filter.withdraw(*owner->filterLines, status);
 

@@ -146,6 +146,11 @@ void tExpert::compile(tStatus2& status) {
   const bool isHardwareTimed = timingType == kSampleClock || timingType == kChangeDetection;
   if (isHardwareTimed) clocking->compile(channels.getAll(), *timing, serialBitCount ? serialPlace.bitCount : kUntoldBitCount, status);
   const tProcessorRecord& programs = *identity.product->processor;
+  auto& loaded = processor.processor.getSettings();
+  const nKVOVR100::tBRXCartridgeProcessorSettings none;
+  loaded.program = none.program;  // a module without a program for use on demand must not keep the clocked one
+  loaded.jumpInstruction = none.jumpInstruction;
+  loaded.jumpAddress = none.jumpAddress;
   processor.setFirmware(isHardwareTimed ? programs.firmware : programs.onDemandFirmware, status);
   if (parallel) parallel->compile(masks, status);
   if (serial) serial->compile(isHardwareTimed, channels.getAll().front()->isOutput(), status);

@@ -73,7 +73,7 @@ void tChassisSampleClock::fillRecord(std::size_t channelCount, nKVOVR100::tTimin
   record.convertDelay = roundToU32((product.chassis->convertOffset + convertDelay.getCoercedValue()) * baseRate);
   record.convertDivisor = roundToU32(baseRate / convertRate.getCoercedValue());
   record.convertPeriod = channelCount > 1 ? floorToU32(1e6 / convertRate.getCoercedValue()) : 0;
-  if (delayTicks.known) record.sampleDelay = roundToU32(delayTicks.value);
+  record.sampleDelay = delayTicks.known ? roundToU32(delayTicks.value) : 0;
   record.sampleClockDivisor = divisor.getCoercedValue();
   record.isClocked = 1;
 }

@@ -14,7 +14,8 @@ void tBRXMixedBaseSyncStrategy::checkSyncPulseIsTaken(const tDeviceGroup& group,
 void tBRXMixedBaseSyncStrategy::shareSampleClock(const tDeviceGroup& group, tStatus2& status) {
   const tCIWString clock = getEngineTerminal(group, "SampleClock", status);
   for (iTimingExpert* slave : group.slaves()) {
-    const tCIWString source = readValue(*slave, kSampleClockSource, status);
+    // Not refreshed: after a compile only a reserved task could tell it.
+    const tCIWString source = readRequestedValue(*slave, kSampleClockSource, status);
     source.checkAllocation(status);
     if (source.empty() || source == nTerminals::kOnboardClock) setAsUser(*slave, kSampleClockSource, clock, status);
   }

@@ -190,6 +190,7 @@ void tCDIOTimingExpert::compileTimestamps(tStatus2& status) {
 
 void tCDIOTimingExpert::compileTriggers(const tSampleClock& clock, tStatus2& status) {
   if (status.isFatal()) return;
+  if (!isHardwareTimed || !startsByTime()) timeTriggerRouting.uncommit(status);  // or an earlier route would still claim a time trigger
   if (isHardwareTimed) {
     startDelay = kShortestStartDelay;
     startTrigger.compile(timingType, {clock.rate, timebase.getTimebaseRate(status), clock.externalSource, kShortestStartDelay}, startDelay, status);

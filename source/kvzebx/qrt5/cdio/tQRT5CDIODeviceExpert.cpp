@@ -83,6 +83,8 @@ void tExpert::compile(tStatus2& status) {
   if (status.isFatal()) return;
   compileFlag = 1;
   node->bufferSize = 0;  // unless a rule below gives the task a buffer
+  const auto takeBackChoice = [&](auto&... chosen) { ((isSet(chosen) || chosen.setCoercedValue(chosen.getDefaultValue(), status)), ...); };
+  if (!channels.empty()) takeBackChoice(getSide().bufferSize, getSide().waitMode, overwriteMode);
   removeUnusedSubdevices(status);
   controlProviderHost->reset(status);
   controlProviderHost->registerControlProvider(this, nKVJWX100::kBehind, nKVJWX100::kBehind, status);

@@ -42,7 +42,7 @@ void tExpert::fillSettings(u64 bufferSize, tStatus2& status) {
 
   nKVOVR100::tOutputTimingControllerSettings& settings = controller.getSettings();
   const tAgreedTransfer& transfer = node->transfers[kOutput];
-  if (!isClockExternal) settings.divisor = timebaseDivisor.getValue(status);
+  settings.divisor = isClockExternal ? 0 : timebaseDivisor.getValue(status);
   if (transfer.condition.value == kOutputWithRoomForBlock) settings.transferCondition = 1;
   if (transfer.condition.value == kOutputWithAnyRoom) settings.transferCondition = 2;
   settings.isContinuous = mode != kFinite;

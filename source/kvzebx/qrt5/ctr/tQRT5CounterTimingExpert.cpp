@@ -127,7 +127,10 @@ void tQRT5CounterTimingExpert::compile(tStatus2& status) {
 }
 
 void tQRT5CounterTimingExpert::compileTrigger(u32 route, tTriggerByTime& trigger, tStatus2& status) {
-  if (!trigger.isInUse) return routes.release(route, status);
+  if (!trigger.isInUse) {
+    routes.release(route, status);
+    return trigger.routing.uncommit(status);  // or the route of an earlier compile would still claim a time trigger
+  }
   tRouteEnds ends{.destinations = trigger.destinations};
   trigger.source.compile(ends, status);
   routes.compile(route, ends, status);

@@ -146,7 +146,8 @@ void tBRXCartridgeAIDigitizerSubExpert::retrieve(iAttribute& statusList, tStatus
   tVector<u32> flags(channels.getCount());
   flags.checkAllocation(status);
   const std::span reply(reinterpret_cast<u8*>(flags.data()), flags.size() * sizeof(u32));
-  tControlTarget(&task, frontEnd.getPrimitiveID()).ask(static_cast<u32>(row->code), std::tuple(), reply, status);
+  if (!flags.empty())  // a module whose channel was refused has no front end to ask
+    tControlTarget(&task, frontEnd.getPrimitiveID()).ask(static_cast<u32>(row->code), std::tuple(), reply, status);
 
   tVector<tCIWString> names;
   for (std::size_t i = 0; i < flags.size(); ++i)
