@@ -6,9 +6,9 @@ namespace nKVOVR100 {
 constexpr u32 outputChannelAddress(u32 slotIndex, u32 channel) { return slotIndex << 5 | (channel & 31); }
 
 struct tAODACChannelRecord {
-  static auto fields(auto& r) { return tieFields(r.address, r.parentCode, r.isBipolar, r.isFlagged, r.referenceCode, r.offsetCode, r.identifier); }
+  static auto fields(auto& r) { return tieFields(r.address, r.timingMode, r.isBipolar, r.isFlagged, r.referenceCode, r.offsetCode, r.identifier); }
   u32 address = 0;
-  i32 parentCode = 0, isBipolar = 1, isFlagged = 0, referenceCode = 0, offsetCode = 7;  // the first: the channel's kOutputTimingMode
+  i32 timingMode = 0, isBipolar = 1, isFlagged = 0, referenceCode = 0, offsetCode = 7;  // the first: the channel's kOutputTimingMode
   tGeneralIdentifier identifier;
 };
 

@@ -7,9 +7,6 @@
 namespace nKVOVX100 {
 using namespace nKVWAJ100;
 using namespace nKVPUQDR100;
-using tImmediate = tChassisAOImmedDataTransferSubExpert;
-using tBulk = tChassisAOBulkTransferSubExpert;
-using tNonRegenerating = tChassisAOBulkNonRegenTransferSubExpert;
 
 namespace {
 constexpr i32 kErrorBufferNeedsDMA = -200767, kErrorDMANeedsBuffer = -200768, kErrorWaitModeWithoutBuffer = -200923;
@@ -78,12 +75,12 @@ void tOutputTransfer::refuseWaitMode(tStatus2& status) const {
 
 // At once
 
-tImmediate::~tChassisAOImmedDataTransferSubExpert() {
+tChassisAOImmedDataTransferSubExpert::~tChassisAOImmedDataTransferSubExpert() {
   tStatus2 dropped;  // nobody is left to hear of it
   transfer.uncommit(dropped);
 }
 
-void tImmediate::initialize(const tContext& newContext, u32 converterID, tStatus2& status) {
+void tChassisAOImmedDataTransferSubExpert::initialize(const tContext& newContext, u32 converterID, tStatus2& status) {
   if (status.isFatal()) return;
   context = newContext;
   transfer.initialize(context.task, context.chassis->device, {getRecord().immediateSupervisor}, status);
@@ -96,7 +93,7 @@ void tImmediate::initialize(const tContext& newContext, u32 converterID, tStatus
   flavor = decltype(flavor)(nKVQYEL200::tStreamFlavorFactory::createOutputStreamFlavor(status));
 }
 
-void tImmediate::compile(tStatus2& status) {
+void tChassisAOImmedDataTransferSubExpert::compile(tStatus2& status) {
   if (status.isFatal()) return;
   if (getFirstChannel().mechanism.getValue(status) != kPolled) return refuseMechanism(kErrorDMANeedsBuffer, status);
   auto* waitMode = needAttribute(*context.attributes, kOutputWaitMode, status);
@@ -124,25 +121,27 @@ void tImmediate::compile(tStatus2& status) {
   transfer.commit(status, kUpdateSettings);
 }
 
-void tImmediate::release(tStatus2& status) {
+void tChassisAOImmedDataTransferSubExpert::release(tStatus2& status) {
   tLocalStatus own(status);
   transfer.uncommit(own);
 }
 
-void tImmediate::addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32&, tStatus2& status) { adder.add(&terminal, status); }
+void tChassisAOImmedDataTransferSubExpert::addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32&, tStatus2& status) {
+  adder.add(&terminal, status);
+}
 
-void tImmediate::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tChassisAOImmedDataTransferSubExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   tControlList(adder, status).add(transfer, kControlStop);
 }
 
 // By DMA
 
-tBulk::~tChassisAOBulkTransferSubExpert() {
+tChassisAOBulkTransferSubExpert::~tChassisAOBulkTransferSubExpert() {
   tStatus2 dropped;  // nobody is left to hear of it
-  tBulk::release(dropped);
+  tChassisAOBulkTransferSubExpert::release(dropped);
 }
 
-void tBulk::initialize(const tContext& newContext, tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::initialize(const tContext& newContext, tStatus2& status) {
   if (status.isFatal()) return;
   context = newContext;
   dma = decltype(dma)(nKVPUQDX100::tDMAExpertFactory::createOutputExpert(status, 0));
@@ -154,7 +153,7 @@ void tBulk::initialize(const tContext& newContext, tStatus2& status) {
 }
 
 // The codes of each of the two segments fill whole words. In the stream the padding comes behind all of them.
-u32 tBulk::computeFrameSize() const {
+u32 tChassisAOBulkTransferSubExpert::computeFrameSize() const {
   u32 bytes[2] = {};
   for (const auto& channel : context.channels->getAll())
     if (const u32 segment = channel->getSlotIndex() / context.chassis->product->chassis->slotsPerSegment; segment < std::size(bytes))
@@ -163,7 +162,7 @@ u32 tBulk::computeFrameSize() const {
   return inWords(bytes[0]) + inWords(bytes[1]);
 }
 
-void tBulk::configureWaiting(u64 bufferSize, tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::configureWaiting(u64 bufferSize, tStatus2& status) {
   tAttribute<i32>* mode = needAttribute(*context.attributes, kOutputWaitMode, status);
   if (!mode) return;
   if (!isSet(*mode))
@@ -173,7 +172,7 @@ void tBulk::configureWaiting(u64 bufferSize, tStatus2& status) {
   setWaitMode(*dma, mode->getValue(status), readValue(*context.attributes, kOutputWaitTime, status), status);
 }
 
-void tBulk::checkBuffer(u64 bufferSize, tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::checkBuffer(u64 bufferSize, tStatus2& status) {
   if (getFirstChannel().mechanism.getValue(status) == kPolled) refuseMechanism(kErrorBufferNeedsDMA, status);
   if (getFirstChannel().regeneratesOnboard.getValue(status) && bufferSize > getFIFOSize() / getChannelCount())
     tError(kErrorBufferExceedsFIFO).value(getFIFOSize(), kUsageFIFOSize).value(bufferSize * getChannelCount(), kUsageBufferSize).raise(status);
@@ -181,7 +180,7 @@ void tBulk::checkBuffer(u64 bufferSize, tStatus2& status) {
 }
 
 // What the host has of the samples, and how it sends them.
-void tBulk::configureBuffer(u64 bufferSize, tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::configureBuffer(u64 bufferSize, tStatus2& status) {
   iTimingExpert& timing = *context.timing;
   const u64 block = readValue(timing, kOutputTransferBlockSize, status);
   if (block != 0 && bufferSize % block != 0)
@@ -210,7 +209,7 @@ void tBulk::configureBuffer(u64 bufferSize, tStatus2& status) {
 }
 
 // What the chassis has of them, and how it is reached.
-void tBulk::configureEndpoint(u64 bufferSize, tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::configureEndpoint(u64 bufferSize, tStatus2& status) {
   static constexpr std::pair<tDMAParameter, u32> kOptions[] = {
       {kDMAOutputOption1, 0}, {kDMAOutputOption2, 0}, {kDMAOutputOption3, 1}, {kDMATransferOption1, 255}, {kDMATransferOption2, 2}};
   for (const auto& [option, value] : kOptions) dma->set(option, value, status);
@@ -234,7 +233,7 @@ void tBulk::configureEndpoint(u64 bufferSize, tStatus2& status) {
     setNetworkEndpoint(*dma, *context.chassis, context.task->getHostName(hostName), kNetworkOutput, status);
 }
 
-void tBulk::compile(tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::compile(tStatus2& status) {
   if (status.isFatal()) return;
   const u64 bufferSize = readValue(*context.attributes, kOutputBufferSize, status);
   configureWaiting(bufferSize, status);
@@ -260,65 +259,65 @@ void tBulk::compile(tStatus2& status) {
   transfer.commit(status, kUpdateSettings);
 }
 
-void tBulk::release(tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::release(tStatus2& status) {
   if (dma) dma->release(status);
   tLocalStatus own(status);
   transfer.uncommit(own);
 }
 
-void tBulk::addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32& changed, tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32& changed, tStatus2& status) {
   dma->addTerminals(adder, changed, status);
 }
 
-void tBulk::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   tControlList(adder, status).add(transfer, kControlCommit);
   dma->addCommitControlOperations(adder, status);
 }
-void tBulk::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   tControlList(adder, status).add(transfer, kControlPreStart);
   dma->addStartControlOperations(adder, status);
   tControlList(adder, status).add(transfer, kControlStart);
 }
-void tBulk::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   tControlList(adder, status).add(transfer, kControlStop);
   dma->addStopControlOperations(adder, status);
   tControlList(adder, status).add(transfer, kControlPostStop);
 }
-void tBulk::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tChassisAOBulkTransferSubExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   dma->addUncommitControlOperations(adder, status);
   tControlList(adder, status).add(transfer, kControlUncommit);
 }
 
 // By DMA, through adaptors
 
-u32 tNonRegenerating::getFIFOSize() const { return context.chassis->product->chassis->outputBufferSize / sampleWidth / 2; }
+u32 tChassisAOBulkNonRegenTransferSubExpert::getFIFOSize() const { return context.chassis->product->chassis->outputBufferSize / sampleWidth / 2; }
 
-void tNonRegenerating::compile(tStatus2& status) {
-  tBulk::compile(status);
+void tChassisAOBulkNonRegenTransferSubExpert::compile(tStatus2& status) {
+  tChassisAOBulkTransferSubExpert::compile(status);
   if (status.isFatal()) return;
   adaptors.build(context.task, *context.chassis, getUsedSlotMask(*context.channels), transfer.getPrimitiveID(), tDMAAdaptorList::kOutput, status);
   adaptors.commit(status);
 }
 
-void tNonRegenerating::release(tStatus2& status) {
+void tChassisAOBulkNonRegenTransferSubExpert::release(tStatus2& status) {
   adaptors.withdraw(status);
-  tBulk::release(status);
+  tChassisAOBulkTransferSubExpert::release(status);
 }
 
-void tNonRegenerating::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tChassisAOBulkNonRegenTransferSubExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   adaptors.addControlOperations(kControlCommit, adder, status);
-  tBulk::addCommitControlOperations(adder, status);
+  tChassisAOBulkTransferSubExpert::addCommitControlOperations(adder, status);
 }
-void tNonRegenerating::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tChassisAOBulkNonRegenTransferSubExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   adaptors.addControlOperations(kControlPreStart, adder, status);
-  tBulk::addStartControlOperations(adder, status);
+  tChassisAOBulkTransferSubExpert::addStartControlOperations(adder, status);
 }
-void tNonRegenerating::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tBulk::addStopControlOperations(adder, status);
+void tChassisAOBulkNonRegenTransferSubExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tChassisAOBulkTransferSubExpert::addStopControlOperations(adder, status);
   adaptors.addControlOperations(kControlPostStop, adder, status);
 }
-void tNonRegenerating::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tBulk::addUncommitControlOperations(adder, status);
+void tChassisAOBulkNonRegenTransferSubExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tChassisAOBulkTransferSubExpert::addUncommitControlOperations(adder, status);
   adaptors.addControlOperations(kControlUncommit, adder, status);
 }
 }

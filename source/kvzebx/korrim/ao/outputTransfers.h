@@ -12,6 +12,7 @@ using tChassisOutputs = tChannelList<tBRXChassisAOChannelExpert>;
 
 u32 getUsedSlotMask(const tChassisOutputs& channels);  // bit 0: slot 1
 
+// What the three share: the place of each channel in the stream, and the reports of attributes that a transfer can't work with.
 class tOutputTransfer : public iDataTransferSubExpert {
  public:
   struct tContext {  // what the device expert lends; it outlives the transfers, and has channels whenever they compile

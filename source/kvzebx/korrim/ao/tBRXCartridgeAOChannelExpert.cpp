@@ -13,7 +13,6 @@ KV_REGISTER_CLASS(nKVOVX100::tBRXCartridgeAOChannelExpert);
 
 namespace nKVOVX100 {
 using nKVQYEL200::iOutputProviderExpert;
-using tChannel = tBRXCartridgeAOChannelExpert;
 
 namespace {
 enum tTopCodeMode : u32 { kReachesMaximum, kEndsOneCodeBelow };
@@ -25,13 +24,14 @@ i32 getRawFormat(u32 resolution, bool isBipolar, tStatus2& status) {
 }
 }
 
-void tChannel::setOnParent(auto key, auto value, tStatus2& status) {
+void tBRXCartridgeAOChannelExpert::setOnParent(auto key, auto value, tStatus2& status) {
   if (!parent) status.setCode(kStatusNoInterface, "kvovru");
   if (status.isFatal()) return;
   if (auto* attribute = needAttribute(*parent, key, status)) pushValue(*attribute, value, status);
 }
 
-tChannel::tBRXCartridgeAOChannelExpert(const tCIWString& name, const tCIWString& physicalName, const tSetUp& setUp, tStatus2& status)
+tBRXCartridgeAOChannelExpert::tBRXCartridgeAOChannelExpert(const tCIWString& name, const tCIWString& physicalName, const tSetUp& setUp,
+                                                           tStatus2& status)
     : tScalingChannelExpert(name, setUp.task, setUp.parent, status), place(setUp.place), retriever(setUp.retriever) {
   if (status.isFatal()) return;
   addAttributes(status);
@@ -45,7 +45,7 @@ tChannel::tBRXCartridgeAOChannelExpert(const tCIWString& name, const tCIWString&
   setOnParent(kOrderByIndex, u32{place.getRecord().deltaSigma != nullptr}, status);  // such a module takes its samples in a fixed order
 }
 
-void tChannel::addAttributes(tStatus2& status) {
+void tBRXCartridgeAOChannelExpert::addAttributes(tStatus2& status) {
   attributes.initialize(task, kBRXCartridgeAOChannelExpertAttributeHash, status);
   attributes.add(std::tie(flag, ranges.high, ranges.low, terminalConfiguration, usage, voltageUnits, ranges.maximum, ranges.minimum, currentUnits),
                  status);
@@ -54,24 +54,24 @@ void tChannel::addAttributes(tStatus2& status) {
   if (place.getRecord().deltaSigma) attributes.add(std::tie(idleBehavior, width, widthUnits), status);
 }
 
-iAttribute* tChannel::queryChannelAttributePtr(u32 id, tStatus2& status) {
+iAttribute* tBRXCartridgeAOChannelExpert::queryChannelAttributePtr(u32 id, tStatus2& status) {
   const bool isOfOffset = id == kDACOffsetSource || id == kDACOffsetTerminal || id == kDACOffsetValue;
   if (isOfOffset && place.module && place.getRecord().offsets.size() < 2)  // the user has no choice
     return parent && !status.isFatal() ? parent->queryChannelAttributePtr(id, status) : nullptr;
   return tScalingChannelExpert::queryChannelAttributePtr(id, status);
 }
 
-tObject* tChannel::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
+tObject* tBRXCartridgeAOChannelExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   if (!status.isFatal() && wanted == nKVVUX100::classOf<iOutputProviderExpert>()) return this;
   return tScalingChannelExpert::queryExpertInterface(wanted, status);
 }
 
-nKVQYEL200::iOutputExpression* tChannel::getScaledOutputExpression(u32& changed, tStatus2&) {
+nKVQYEL200::iOutputExpression* tBRXCartridgeAOChannelExpert::getScaledOutputExpression(u32& changed, tStatus2&) {
   changed = 1;
   return &limitCheck;
 }
 
-void tChannel::validateOutputConfiguration(tStatus2& status) {
+void tBRXCartridgeAOChannelExpert::validateOutputConfiguration(tStatus2& status) {
   if (status.isFatal()) return;
   const tNamingScope errorsNameTheChannel(name, status);
   resolution.setCoercedValue(place.getRecord().resolution, status);
@@ -85,10 +85,10 @@ void tChannel::validateOutputConfiguration(tStatus2& status) {
   for (auto* attribute : inputs) attribute->setVerified(!status.isFatal());
 }
 
-const nKVOVR100::tAODACChannelRecord& tChannel::compileDACChannelRecord(i32 syncRole, tStatus2& status) {
+const nKVOVR100::tAODACChannelRecord& tBRXCartridgeAOChannelExpert::compileDACChannelRecord(i32 syncRole, tStatus2& status) {
   if (status.isFatal()) return record;
   const tNamingScope errorsNameTheChannel(name, status);
-  record.parentCode = readValue(*parent, kOutputTimingMode, status);
+  record.timingMode = readValue(*parent, kOutputTimingMode, status);
   record.isBipolar = ranges.isBipolar;
   record.isFlagged = flag.getValue(status) != 0;
   record.referenceCode = ranges.reference.code;
@@ -97,7 +97,7 @@ const nKVOVR100::tAODACChannelRecord& tChannel::compileDACChannelRecord(i32 sync
   return record;
 }
 
-void tChannel::checkIdleBehavior(i32 syncRole, tStatus2& status) {
+void tBRXCartridgeAOChannelExpert::checkIdleBehavior(i32 syncRole, tStatus2& status) {
   const bool isSynchronized = syncRole != kNotSynchronized;
   if (!isSetByUser(idleBehavior))
     idleBehavior.setCoercedValue(isSynchronized ? kIdleSwitchedOff : idleBehavior.getRequestedValue(), status);
@@ -111,7 +111,7 @@ void tChannel::checkIdleBehavior(i32 syncRole, tStatus2& status) {
 }
 
 // Where no calibration leaves room above the range, the converter's last code lies one step below its upper end.
-f64 tChannel::getHighestValue(tStatus2& status) const {
+f64 tBRXCartridgeAOChannelExpert::getHighestValue(tStatus2& status) const {
   const tOutputRecord& output = place.getRecord();
   const f64 lastCode = 1.0 - std::ldexp(1.0, ranges.isBipolar - static_cast<int>(output.resolution));
   const f64 maximum = ranges.outputRange.getMaximum(status), top = ranges.converterRange.getMaximum(status);
@@ -120,7 +120,7 @@ f64 tChannel::getHighestValue(tStatus2& status) const {
   return ranges.offset.isExternal() && tTolerantF64{maximum, kVoltageTolerance} >= top ? maximum * lastCode : maximum;
 }
 
-void tChannel::compileOutputScaling(tStatus2& status) {
+void tBRXCartridgeAOChannelExpert::compileOutputScaling(tStatus2& status) {
   if (status.isFatal()) return;
   const tNamingScope errorsNameTheChannel(name, status);
   const f64 minimum = ranges.outputRange.getMinimum(status), maximum = ranges.outputRange.getMaximum(status);
@@ -146,7 +146,7 @@ void tChannel::compileOutputScaling(tStatus2& status) {
   passThrough.setOutputPtr(stream->getScaledOutputExpression(changed, status));
 }
 
-f64 tChannel::getCodeStep(tStatus2& status) {
+f64 tBRXCartridgeAOChannelExpert::getCodeStep(tStatus2& status) {
   const tNamingScope errorsNameTheChannel(name, status);
   validateOutputConfiguration(status);
   const f64 step = std::ldexp(ranges.converterRange.getWidth(status), -static_cast<int>(place.getRecord().resolution));

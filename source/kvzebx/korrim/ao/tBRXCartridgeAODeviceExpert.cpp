@@ -11,7 +11,6 @@ KV_REGISTER_CLASS(nKVOVX100::tBRXCartridgeAODeviceExpert);
 
 namespace nKVOVX100 {
 using namespace nKVWAJ100;
-using tExpert = tBRXCartridgeAODeviceExpert;
 
 namespace {
 constexpr i32 kErrorPhysicalChannelUsedTwice = -200371;
@@ -24,7 +23,7 @@ constexpr tCodeRow<u32> kStatusRequests[] = {{kOutputStatus10730.channels, 259},
                                              {kOutputStatus12475.channels, 262}};
 }
 
-void tExpert::setUp(tStatus2& status) {
+void tBRXCartridgeAODeviceExpert::setUp(tStatus2& status) {
   const tProductDescriptor& product = *identity.product;
   if (!product.analogOutput || !product.processor || !product.calibration) return void(status.setCode(kErrorProductNotInTable, "kvovru"));
   const tOutputRecord& record = getRecord();
@@ -49,18 +48,18 @@ void tExpert::setUp(tStatus2& status) {
   for (tChannelNames& list : statusLists) list.setRetrievalStrategy(this);
 }
 
-tObject* tExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
+tObject* tBRXCartridgeAODeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   if (status.isFatal()) return nullptr;
   if (wanted == nKVVUX100::classOf<iControlProviderExpert>()) return this;
   return wanted == nKVVUX100::classOf<iTimingExpert>() ? timing.get() : nullptr;
 }
 
-iAttribute* tExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
+iAttribute* tBRXCartridgeAODeviceExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
   iAttribute* list = attributes.getAttributePtr(id, status);
   return list && getRecord().hasChannelStatus && (id != kOutputStatus12475.channels || getRecord().hasStatus12475) ? list : nullptr;
 }
 
-void tExpert::retrieve(iAttribute& attribute, tStatus2& status) {
+void tBRXCartridgeAODeviceExpert::retrieve(iAttribute& attribute, tStatus2& status) {
   const auto request = static_cast<u32>(codeOf(kStatusRequests, attribute.getID(), kStatusUnexpected, status));
   const u32 mask = hasChannels() ? tControlTarget(task, converters.getPrimitiveID()).ask<u32>(request, std::tuple(), status) : 0;
   tVector<tCIWString> names;
@@ -70,7 +69,7 @@ void tExpert::retrieve(iAttribute& attribute, tStatus2& status) {
   if (auto* list = nKVVIQ200::castToAttribute<tVector<tCIWString>>(&attribute, status)) list->setCoercedValue(names, status);
 }
 
-void tExpert::checkIsFree(const tCIWString& name, const tChannelRecord& output, tStatus2& status) const {
+void tBRXCartridgeAODeviceExpert::checkIsFree(const tCIWString& name, const tChannelRecord& output, tStatus2& status) const {
   if (std::ranges::none_of(channels.getAll(), [&](const auto& channel) { return channel->getIndex() == output.positiveInput; })) return;
   tError(kErrorPhysicalChannelUsedTwice)
       .value(std::u16string_view(output.name), kUsagePhysicalChannel)
@@ -79,8 +78,8 @@ void tExpert::checkIsFree(const tCIWString& name, const tChannelRecord& output, 
       .raise(status);
 }
 
-iChannelExpert* tExpert::makeOutput(const tCIWString& name, const tCIWString& physicalName, u32 index, iChannelExpert* parentChannel,
-                                    tStatus2& status) {
+iChannelExpert* tBRXCartridgeAODeviceExpert::makeOutput(const tCIWString& name, const tCIWString& physicalName, u32 index,
+                                                        iChannelExpert* parentChannel, tStatus2& status) {
   const auto load = [&](iCalibrationDataRetriever& constants, tStatus2& own) {
     constants.initialize(storageObject, identity.product, own);
     constants.loadCalibrationData(own);
@@ -93,7 +92,7 @@ iChannelExpert* tExpert::makeOutput(const tCIWString& name, const tCIWString& ph
   return channels.add(std::move(channel), name, status);
 }
 
-void tExpert::analyzeChannels(tStatus2& status) {
+void tBRXCartridgeAODeviceExpert::analyzeChannels(tStatus2& status) {
   const tNamingScope errorsNameTheDevice(identity.device, status);
   for (const auto& channel : channels.getAll()) channel->validateOutputConfiguration(status);
   for (const auto& channel : channels.getAll())
@@ -101,7 +100,7 @@ void tExpert::analyzeChannels(tStatus2& status) {
 }
 
 // Gives the records of the converters.
-tVector<nKVOVR100::tAODACChannelRecord> tExpert::compileChannels(tStatus2& status) {
+tVector<nKVOVR100::tAODACChannelRecord> tBRXCartridgeAODeviceExpert::compileChannels(tStatus2& status) {
   const i32 syncRole = readValue<iTimingExpert>(*timing.get(), kSyncRole, status);
   tVector<nKVOVR100::tAODACChannelRecord> records;
   for (const auto& channel : channels.getAll()) {
@@ -112,7 +111,7 @@ tVector<nKVOVR100::tAODACChannelRecord> tExpert::compileChannels(tStatus2& statu
   return records;
 }
 
-void tExpert::analyzeTiming(tStatus2& status) {
+void tBRXCartridgeAODeviceExpert::analyzeTiming(tStatus2& status) {
   if (status.isFatal() || !hasChannels()) return;
   const tNamingScope errorsNameTheDevice(identity.device, status);
   timing.get()->resolveSampleTiming(status);
@@ -120,7 +119,7 @@ void tExpert::analyzeTiming(tStatus2& status) {
   for (iDeviceExpert* child : children) child->analyzeTiming(status);
 }
 
-void tExpert::compile(tStatus2& status) {
+void tBRXCartridgeAODeviceExpert::compile(tStatus2& status) {
   if (status.isFatal()) return;
   const tNamingScope errorsNameTheDevice(identity.device, status);
   if (!hasChannels()) return withdraw(status);
@@ -140,7 +139,7 @@ void tExpert::compile(tStatus2& status) {
   timing.get()->compile(isHardwareTimed ? kSampleClock : kSoftware, status);
 }
 
-void tExpert::compileProgram(i32 timingMode, tStatus2& status) {
+void tBRXCartridgeAODeviceExpert::compileProgram(i32 timingMode, tStatus2& status) {
   const tProcessorRecord& processor = *identity.product->processor;
   program.misc.getSettings().mode = timingMode == kClocked ? kClockedOutputMode : 0;
   setOutputMiscWords(*identity.product, program.misc.getSettings(), status);
@@ -149,7 +148,7 @@ void tExpert::compileProgram(i32 timingMode, tStatus2& status) {
 }
 
 // Whatever a clock puts out follows a scan list; only a stream of samples passes the FIFO.
-void tExpert::compileDataPath(i32 timingMode, tStatus2& status) {
+void tBRXCartridgeAODeviceExpert::compileDataPath(i32 timingMode, tStatus2& status) {
   if (isHardwareTimed) {
     tVector<u32> addresses;
     for (const auto& channel : channels.getAll()) addresses.push_back(nKVOVR100::outputChannelAddress(identity.slotIndex, channel->getIndex()));
@@ -169,7 +168,7 @@ void tExpert::compileDataPath(i32 timingMode, tStatus2& status) {
   program.fifo.commit(status, kUpdateSettings);
 }
 
-void tExpert::describeDeltaSigmaChannels(tStatus2& status) {
+void tBRXCartridgeAODeviceExpert::describeDeltaSigmaChannels(tStatus2& status) {
   auto* deltaSigma = objectCast<tBRXCartridgeAO_DSATimingExpert>(timing.get(), status);
   auto* constants = objectCast<tBaseTVR_AO_DSACalibrationDataRetriever>(retriever.get(), status);
   if (status.isFatal()) return;
@@ -179,14 +178,14 @@ void tExpert::describeDeltaSigmaChannels(tStatus2& status) {
 }
 
 // Of a module that has lost its last channel.
-void tExpert::withdraw(tStatus2& status) {
+void tBRXCartridgeAODeviceExpert::withdraw(tStatus2& status) {
   timing.get()->release(status);
   for (tPrimitiveRegistration* part : std::initializer_list<tPrimitiveRegistration*>{&scanList, &converters, &program.fifo, &program.misc,
                                                                                      &program.processor, &program.bus, &program.batch})
     part->uncommit(status);
 }
 
-void tExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+void tBRXCartridgeAODeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   if (status.isFatal() || !hasChannels()) return;
   tControlList list(adder, status);
   const auto addAsBatch = [&](const tPrimitiveRegistration& first, const tPrimitiveRegistration& last) {

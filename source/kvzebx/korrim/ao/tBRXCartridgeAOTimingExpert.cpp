@@ -6,11 +6,9 @@ KV_REGISTER_CLASS(nKVOVX100::tBRXCartridgeAOTimingExpert);
 KV_REGISTER_CLASS(nKVOVX100::tBRXCartridgeAO_ZEBTimingExpert);
 
 namespace nKVOVX100 {
-using tBase = tBRXCartridgeAOTimingExpert;
-using tMultifunction = tBRXCartridgeAO_ZEBTimingExpert;
 
-void tBase::initialize(iTaskFacade* newTask, const tDeviceIdentity& newModule, iTerminalUtilities& newTerminals, const tModuleOutputs& newChannels,
-                       tStatus2& status) {
+void tBRXCartridgeAOTimingExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newModule, iTerminalUtilities& newTerminals,
+                                             const tModuleOutputs& newChannels, tStatus2& status) {
   if (status.isFatal()) return;
   task = newTask;
   module = &newModule;
@@ -21,36 +19,36 @@ void tBase::initialize(iTaskFacade* newTask, const tDeviceIdentity& newModule, i
   attributes.add(std::tie(maximumRate, sampleRate, syncRole), status);
 }
 
-tCIWString tBase::getSlotTerminal(const char* signal, tStatus2& status) const {
+tCIWString tBRXCartridgeAOTimingExpert::getSlotTerminal(const char* signal, tStatus2& status) const {
   return slotTerminal(*terminals, module->parent, slotOf(module->slotIndex, *module->carrier->chassis, status), signal, status);
 }
 
-void tBase::compile(tClockSource source, tStatus2& status) {
+void tBRXCartridgeAOTimingExpert::compile(tClockSource source, tStatus2& status) {
   if (status.isFatal()) return;
   if (source == tClockSource::kSoftware) return actionBitRoute.release(0, status);
   actionBitRoute.compile(0, {.source = nTerminals::kAOSampleClock, .destinations = {getSlotTerminal("ActionBitZero", status)}, .mustDiffer = true},
                          status);
 }
 
-void tBase::release(tStatus2& status) { actionBitRoute.release(0, status); }
+void tBRXCartridgeAOTimingExpert::release(tStatus2& status) { actionBitRoute.release(0, status); }
 
-void tBase::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+void tBRXCartridgeAOTimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
   actionBitRoute.addCommitControlOperations(adder, status);
 }
-void tBase::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+void tBRXCartridgeAOTimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
   actionBitRoute.addUncommitControlOperations(adder, status);
 }
 
-void tMultifunction::initialize(iTaskFacade* newTask, const tDeviceIdentity& newModule, iTerminalUtilities& newTerminals,
-                                const tModuleOutputs& newChannels, tStatus2& status) {
-  tBase::initialize(newTask, newModule, newTerminals, newChannels, status);
+void tBRXCartridgeAO_ZEBTimingExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newModule, iTerminalUtilities& newTerminals,
+                                                 const tModuleOutputs& newChannels, tStatus2& status) {
+  tBRXCartridgeAOTimingExpert::initialize(newTask, newModule, newTerminals, newChannels, status);
   if (status.isFatal()) return;
   applyDefaults(*module->product, &tAttributeDefaults::timingAO, attributes, status);
   routes.initialize(task, *module, status);
 }
 
-void tMultifunction::compile(tClockSource source, tStatus2& status) {
-  tBase::compile(source, status);
+void tBRXCartridgeAO_ZEBTimingExpert::compile(tClockSource source, tStatus2& status) {
+  tBRXCartridgeAOTimingExpert::compile(source, status);
   if (status.isFatal()) return;
   const tCIWString clock = source == tClockSource::kSoftware ? nTerminals::kSoftware : nTerminals::kAOSampleClock;
   const tCIWString pulse = getSlotTerminal("ConvertPulse", status);
@@ -58,17 +56,17 @@ void tMultifunction::compile(tClockSource source, tStatus2& status) {
   routes.compile(kConvert, {.source = pulse, .destinations = {getSlotTerminal("Convert", status)}, .mustDiffer = true}, status);
 }
 
-void tMultifunction::release(tStatus2& status) {
-  tBase::release(status);
+void tBRXCartridgeAO_ZEBTimingExpert::release(tStatus2& status) {
+  tBRXCartridgeAOTimingExpert::release(status);
   for (const tRoute route : {kConvertPulse, kConvert}) routes.release(route, status);
 }
 
-void tMultifunction::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  tBase::addCommitControlOperations(adder, status);
+void tBRXCartridgeAO_ZEBTimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+  tBRXCartridgeAOTimingExpert::addCommitControlOperations(adder, status);
   routes.addCommitControlOperations(adder, status);
 }
-void tMultifunction::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  tBase::addUncommitControlOperations(adder, status);
+void tBRXCartridgeAO_ZEBTimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+  tBRXCartridgeAOTimingExpert::addUncommitControlOperations(adder, status);
   routes.addUncommitControlOperations(adder, status);
 }
 

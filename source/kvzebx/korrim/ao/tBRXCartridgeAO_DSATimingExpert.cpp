@@ -10,7 +10,6 @@
 KV_REGISTER_CLASS(nKVOVX100::tBRXCartridgeAO_DSATimingExpert);
 
 namespace nKVOVX100 {
-using tExpert = tBRXCartridgeAO_DSATimingExpert;
 
 namespace {
 constexpr u32 kLongestDelay = 0xFFFFF;  // ticks of the chassis
@@ -29,12 +28,12 @@ u32 getDivisor(const tOutputDeltaSigmaRecord& record, u32 place) { return record
 f64 getRate(const tOutputDeltaSigmaRecord& record, f64 timebase, u32 divisor) { return timebase / (static_cast<f64>(divisor) * record.oversampling); }
 }
 
-tCIWString tExpert::getOwnTerminal(const tCIWString& terminal, tStatus2& status) const {
+tCIWString tBRXCartridgeAO_DSATimingExpert::getOwnTerminal(const tCIWString& terminal, tStatus2& status) const {
   return fullTerminal(*terminals, *module, 0, terminal, status);
 }
 
-void tExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newModule, iTerminalUtilities& newTerminals, const tModuleOutputs& newChannels,
-                         tStatus2& status) {
+void tBRXCartridgeAO_DSATimingExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newModule, iTerminalUtilities& newTerminals,
+                                                 const tModuleOutputs& newChannels, tStatus2& status) {
   const tProductDescriptor& product = *newModule.product;
   if (!product.analogOutput || !product.analogOutput->deltaSigma || !product.timebases || !newModule.carrier->timebases)
     status.setCode(kErrorProductNotInTable, "kvovru");
@@ -55,7 +54,7 @@ void tExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newModule,
 }
 
 // That of the smallest divisor which keeps the module within its product's limit; if none does, of the largest.
-f64 tExpert::findMaximumRate(f64 timebase) const {
+f64 tBRXCartridgeAO_DSATimingExpert::findMaximumRate(f64 timebase) const {
   const tOutputDeltaSigmaRecord& record = getRecord();
   const f64 limit = maximumRate.getRequestedValue(), tolerance = 1 / (2 * timebase);
   const f64 fastest = getRate(record, timebase, getDivisor(record, 0));
@@ -71,7 +70,7 @@ f64 tExpert::findMaximumRate(f64 timebase) const {
 }
 
 // The largest that gives at least the rate.
-u32 tExpert::chooseDivisor(f64 timebase, f64 rate, tStatus2& status) const {
+u32 tBRXCartridgeAO_DSATimingExpert::chooseDivisor(f64 timebase, f64 rate, tStatus2& status) const {
   const tOutputDeltaSigmaRecord& record = getRecord();
   for (u32 place = countDivisors(record); place-- > 0;) {
     const u32 divisor = getDivisor(record, place);
@@ -83,7 +82,7 @@ u32 tExpert::chooseDivisor(f64 timebase, f64 rate, tStatus2& status) const {
   return 0;
 }
 
-void tExpert::resolveSampleTiming(tStatus2& status) {
+void tBRXCartridgeAO_DSATimingExpert::resolveSampleTiming(tStatus2& status) {
   if (status.isFatal()) return;
   const tOutputDeltaSigmaRecord& record = getRecord();
   if (!isSet(timebaseRate) && !isSet(timebaseSource)) {
@@ -123,7 +122,7 @@ void tExpert::resolveSampleTiming(tStatus2& status) {
 }
 
 // From the sync pulse to the module's first sample, and from a sample to the output of a channel.
-void tExpert::computeDelays(tStatus2& status) {
+void tBRXCartridgeAO_DSATimingExpert::computeDelays(tStatus2& status) {
   const tOutputDeltaSigmaRecord& record = getRecord();
   const f64 rate = sampleRate.getValue(status), waiting = static_cast<i32>(controller.getSettings().delayCount) / getChassisRate();
   ownDelay.setCoercedValue(record.tickDelay / timebaseRate.getValue(status) + record.sampleDelay / rate + waiting, status);
@@ -139,7 +138,7 @@ void tExpert::computeDelays(tStatus2& status) {
   }
 }
 
-void tExpert::applyDelayAlignment(tStatus2& status) {
+void tBRXCartridgeAO_DSATimingExpert::applyDelayAlignment(tStatus2& status) {
   if (status.isFatal()) return;
   auto& settings = controller.getSettings();
   const u64 count = u64{settings.delayCount} + roundToU32((commonDelay.getValue(status) - ownDelay.getValue(status)) * getChassisRate());
@@ -154,7 +153,7 @@ void tExpert::applyDelayAlignment(tStatus2& status) {
       .raise(status);
 }
 
-void tExpert::describeChannels(tVector<i32> calibrationWords, u32 miscID, tStatus2& status) {
+void tBRXCartridgeAO_DSATimingExpert::describeChannels(tVector<i32> calibrationWords, u32 miscID, tStatus2& status) {
   if (status.isFatal()) return;
   const u32 channelCount = module->product->analogOutput->channelCount;
   tVector<u32> idleCodes(channelCount, static_cast<u32>(codeOf(kIdleCodes, kUnusedChannel, kStatusUnexpected, status))), indexes;
@@ -178,7 +177,7 @@ void tExpert::describeChannels(tVector<i32> calibrationWords, u32 miscID, tStatu
 }
 
 // A timebase that is not the module's own comes in through its slot.
-void tExpert::routeTimebase(tStatus2& status) {
+void tBRXCartridgeAO_DSATimingExpert::routeTimebase(tStatus2& status) {
   tCIWString source;
   terminals->expandTerminalName(timebaseSource.getValue(status), module->parent, source, status);
   const auto isOwn = [&](const tCIWString& name) { return terminals->isSameTerminal(source, name, module->device, status); };
@@ -209,7 +208,7 @@ void tExpert::routeTimebase(tStatus2& status) {
 }
 
 // Which of its sync pulses the chassis uses, only the runtime may know.
-void tExpert::routeSyncPulse(tStatus2& status) {
+void tBRXCartridgeAO_DSATimingExpert::routeSyncPulse(tStatus2& status) {
   if (!syncPulseRouting) status.setCode(kStatusNullReference, "kvovru");
   if (status.isFatal()) return;
   tDeferredRoutingSettings& deferred = syncPulseRouting->getSettings();
@@ -225,7 +224,7 @@ void tExpert::routeSyncPulse(tStatus2& status) {
   if (!deferred.routeSpecifiers.empty()) syncPulseRouting->commit(status, kUpdateSettings);
 }
 
-void tExpert::compile(tClockSource source, tStatus2& status) {
+void tBRXCartridgeAO_DSATimingExpert::compile(tClockSource source, tStatus2& status) {
   tBRXCartridgeAOTimingExpert::compile(source, status);
   if (status.isFatal()) return;
   routeTimebase(status);
@@ -235,19 +234,19 @@ void tExpert::compile(tClockSource source, tStatus2& status) {
                  status);
 }
 
-void tExpert::release(tStatus2& status) {
+void tBRXCartridgeAO_DSATimingExpert::release(tStatus2& status) {
   tBRXCartridgeAOTimingExpert::release(status);
   for (u32 route = 0; route < kRouteCount; ++route) routes.release(route, status);
   controller.uncommit(status);
 }
 
-void tExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+void tBRXCartridgeAO_DSATimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
   tBRXCartridgeAOTimingExpert::addCommitControlOperations(adder, status);
   routes.addCommitControlOperations(adder, status);
   tControlList(adder, status).add(controller, nKVWAJ100::kControlCommit);
 }
 
-void tExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
+void tBRXCartridgeAO_DSATimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
   tControlList(adder, status).add(controller, nKVWAJ100::kControlUncommit);
   routes.addUncommitControlOperations(adder, status);
   tBRXCartridgeAOTimingExpert::addUncommitControlOperations(adder, status);

@@ -7,9 +7,8 @@
 KV_REGISTER_CLASS(nKVOVX100::tBRXChassisAOChannelExpert);
 
 namespace nKVOVX100 {
-using tChannel = tBRXChassisAOChannelExpert;
 
-tChannel::tBRXChassisAOChannelExpert(const tCIWString& name, const tSetUp& setUp, tStatus2& status)
+tBRXChassisAOChannelExpert::tBRXChassisAOChannelExpert(const tCIWString& name, const tSetUp& setUp, tStatus2& status)
     : tChannelExpert(name, setUp.task, setUp.parent, status), index(setUp.index), isOnBus(setUp.chassis.transfer->connection == tConnection::kBus) {
   const bool keepsTime = setUp.chassis.chassis->timeSync;
   attributes.initialize(task, kBRXChassisAOChannelExpertAttributeHash, status);
@@ -25,26 +24,28 @@ tChannel::tBRXChassisAOChannelExpert(const tCIWString& name, const tSetUp& setUp
   applyDefaults(kNotToldYet, attributes, status);
 
   if (setUp.first) {
-    for (const auto member : {&tChannel::mechanism, &tChannel::condition}) (this->*member).inherit(setUp.first->*member, status);
-    for (const auto member : {&tChannel::bulkSize, &tChannel::bulkCount, &tChannel::regeneratesOnboard})
+    for (const auto member : {&tBRXChassisAOChannelExpert::mechanism, &tBRXChassisAOChannelExpert::condition})
+      (this->*member).inherit(setUp.first->*member, status);
+    for (const auto member :
+         {&tBRXChassisAOChannelExpert::bulkSize, &tBRXChassisAOChannelExpert::bulkCount, &tBRXChassisAOChannelExpert::regeneratesOnboard})
       (this->*member).inherit(setUp.first->*member, status);
   }
   if (keepsTime && task->isRemote(status)) syncUnlockBehavior.setCoercedValue(kIgnoreSync, status);  // no monitor runs on another host
 }
 
-iAttribute* tChannel::queryChannelAttributePtr(u32 id, tStatus2& status) {
+iAttribute* tBRXChassisAOChannelExpert::queryChannelAttributePtr(u32 id, tStatus2& status) {
   if (isOnBus || (id != kOutputBulkTransferSize && id != kOutputBulkTransferCount)) return tChannelExpert::queryChannelAttributePtr(id, status);
   return parent && !status.isFatal() ? parent->queryChannelAttributePtr(id, status) : nullptr;
 }
 
-tObject* tChannel::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
+tObject* tBRXChassisAOChannelExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   return !status.isFatal() && wanted == nKVVUX100::classOf<nKVQYEL200::iOutputProviderExpert>() ? this : nullptr;
 }
 
-nKVQYEL200::iOutputExpression* tChannel::getScaledOutputExpression(u32& changed, tStatus2&) {
+nKVQYEL200::iOutputExpression* tBRXChassisAOChannelExpert::getScaledOutputExpression(u32& changed, tStatus2&) {
   changed = 1;
   return &placeInStream;
 }
 
-u32 tChannel::getKey() const { return nKVOVR100::outputChannelAddress(getSlotIndex(), index); }
+u32 tBRXChassisAOChannelExpert::getKey() const { return nKVOVR100::outputChannelAddress(getSlotIndex(), index); }
 }

@@ -14,6 +14,7 @@ class tTransferAttribute : public tAttribute<T> {
     inherited = first.getWishedValue();
     takeBackChoice(status);
   }
+  void forgetInherited() { inherited.reset(); }  // the user has reset what it followed
   void takeBackChoice(tStatus2& status) { this->setCoercedValue(getWishedValue(), status); }
 
  private:

@@ -10,7 +10,6 @@ KV_REGISTER_CLASS(nKVOVX100::tBRXChassisAODeviceExpert);
 namespace nKVOVX100 {
 using namespace nKVWAJ100;
 using nKVVUX100::classOf;
-using tExpert = tBRXChassisAODeviceExpert;
 
 namespace {
 constexpr i32 kErrorNoChannels = -200478, kErrorBufferWithoutClock = -200217, kErrorClockWithPolling = -201026;
@@ -20,12 +19,12 @@ constexpr u64 kDefaultBufferSize = 1000;
 constexpr u32 kDefaultBulkSize = 32768, kDefaultBulkCount = 4;  // on a bus
 }
 
-tExpert::~tBRXChassisAODeviceExpert() {
+tBRXChassisAODeviceExpert::~tBRXChassisAODeviceExpert() {
   tStatus2 dropped;  // nobody is left to hear of it
   converters.uncommit(dropped);
 }
 
-void tExpert::setUp(tStatus2& status) {
+void tBRXChassisAODeviceExpert::setUp(tStatus2& status) {
   const tProductDescriptor& product = *identity.product;
   if (!product.analogOutput || !product.chassis || !product.transfer) return void(status.setCode(kErrorProductNotInTable, "kvovru"));
 
@@ -47,7 +46,7 @@ void tExpert::setUp(tStatus2& status) {
   immediate.initialize(context, converters.getPrimitiveID(), status);
 }
 
-void tExpert::addChildExpert(iDeviceExpert* child, tStatus2& status) {
+void tBRXChassisAODeviceExpert::addChildExpert(iDeviceExpert* child, tStatus2& status) {
   if (!child || !timing.get()) status.setCode(kStatusNoInterface, "kvovru");
   if (status.isFatal()) return;
   tOutputDeviceExpert::addChildExpert(child, status);
@@ -56,19 +55,20 @@ void tExpert::addChildExpert(iDeviceExpert* child, tStatus2& status) {
   if (status.isFatal()) children.pop_back();  // the host ends a module that could not join
 }
 
-iChannelExpert* tExpert::makeOutput(const tCIWString& name, const tCIWString&, u32 index, iChannelExpert* parentChannel, tStatus2& status) {
+iChannelExpert* tBRXChassisAODeviceExpert::makeOutput(const tCIWString& name, const tCIWString&, u32 index, iChannelExpert* parentChannel,
+                                                      tStatus2& status) {
   const tChannel::tSetUp setUp{task, parentChannel, *identity.product, channels.getAll().empty() ? nullptr : &getFirstChannel(), index};
   return channels.add(std::unique_ptr<tChannel>(newObject<tChannel>(status, name, setUp, status)), name, status);
 }
 
-tObject* tExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
+tObject* tBRXChassisAODeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   if (status.isFatal()) return nullptr;
   if (wanted == classOf<iTerminalProviderExpert>() || wanted == classOf<iControlProviderExpert>()) return this;
   if (wanted == classOf<iTimingExpert>() || wanted == classOf<nKVVIQ200::iSupportedSyncStrategies>()) return timing.get();
   return wanted == classOf<nKVVIQ200::iWaitForValidTimestamp>() && timing.get() && getChassis().timeSync ? timing.get() : nullptr;
 }
 
-iAttribute* tExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
+iAttribute* tBRXChassisAODeviceExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
   if (status.isFatal() || !timing.get()) return nullptr;
   if (tSyncWatch::answers(id)) {
     tVector<tCIWString> names;
@@ -81,28 +81,28 @@ iAttribute* tExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
 }
 
 template <class T>
-bool tExpert::isSetOnAnyChannel(tTransferAttribute<T> tChannel::*attribute) const {
+bool tBRXChassisAODeviceExpert::isSetOnAnyChannel(tTransferAttribute<T> tChannel::*attribute) const {
   return std::ranges::any_of(channels.getAll(), [&](const auto& channel) { return isSetByUser((*channel).*attribute); });
 }
 
-bool tExpert::isOnDemand(tStatus2& status) { return readValue<iTimingExpert>(*timing.get(), kSampleTimingType, status) == kOnDemand; }
+bool tBRXChassisAODeviceExpert::isOnDemand(tStatus2& status) {
+  return readValue<iTimingExpert>(*timing.get(), kSampleTimingType, status) == kOnDemand;
+}
 
-bool tExpert::needChannels(tStatus2& status) const {
+bool tBRXChassisAODeviceExpert::needChannels(tStatus2& status) const {
   if (channels.getAll().empty()) status.setCode(kErrorNoChannels, "kvovru");
   return !status.isFatal();
 }
 
 // Analysis
 
-void tExpert::analyzeChannels(tStatus2& status) {
+void tBRXChassisAODeviceExpert::analyzeChannels(tStatus2& status) {
   const tNamingScope errorsNameTheDevice(identity.device, status);
   if (!needChannels(status)) return;
   timing.get()->takeBackChoices(status);
-  for (const auto& channel : channels.getAll()) {
-    const auto takeBack = [&](auto&... settings) { (settings.takeBackChoice(status), ...); };
-    takeBack(channel->mechanism, channel->condition, channel->bulkSize, channel->bulkCount);
+  takeBackTransferChoices(status);
+  for (const auto& channel : channels.getAll())
     if (channel->option.getValue(status) != 0) status.setCode(kStatusNotSupported, "kvovru");
-  }
 
   const bool regeneratesOnboard = getFirstChannel().regeneratesOnboard.getValue(status);
   if (regeneratesOnboard && !isOnDemand(status) && channels.getAll().size() > getRecord().regenerationChannelLimit)
@@ -115,7 +115,19 @@ void tExpert::analyzeChannels(tStatus2& status) {
   chooseSegment(status);
 }
 
-void tExpert::checkAgreesWithFirst(tChannel& channel, tStatus2& status) {
+void tBRXChassisAODeviceExpert::takeBackTransferChoices(tStatus2& status) {
+  const auto takeBack = [&](auto member) {
+    const bool isUsers = isSetOnAnyChannel(member);
+    for (const auto& channel : channels.getAll()) {
+      if (!isUsers) ((*channel).*member).forgetInherited();
+      ((*channel).*member).takeBackChoice(status);
+    }
+  };
+  for (const auto member : {&tChannel::mechanism, &tChannel::condition}) takeBack(member);
+  for (const auto member : {&tChannel::bulkSize, &tChannel::bulkCount}) takeBack(member);
+}
+
+void tBRXChassisAODeviceExpert::checkAgreesWithFirst(tChannel& channel, tStatus2& status) {
   const auto check = [&](auto member) {
     if ((channel.*member).getValue(status) != (getFirstChannel().*member).getValue(status))
       tError(kErrorValuesDiffer).property((channel.*member).getID()).value(identity.device, kUsageDevice).raise(status);
@@ -124,7 +136,7 @@ void tExpert::checkAgreesWithFirst(tChannel& channel, tStatus2& status) {
   for (const auto member : {&tChannel::bulkSize, &tChannel::bulkCount, &tChannel::regeneratesOnboard}) check(member);
 }
 
-void tExpert::checkOnboardRegeneration(tChannel& channel, tStatus2& status) {
+void tBRXChassisAODeviceExpert::checkOnboardRegeneration(tChannel& channel, tStatus2& status) {
   if (regenerationMode.getValue(status) == kDoNotRegenerate) status.setCode(kErrorRegenerationForbidden, "kvovru");
   if (channel.mechanism.getValue(status) == kPolled && isSetByUser(channel.mechanism)) status.setCode(kErrorRegenerationWithPolling, "kvovru");
   for (iDeviceExpert* child : children) {
@@ -139,7 +151,7 @@ void tExpert::checkOnboardRegeneration(tChannel& channel, tStatus2& status) {
 }
 
 // The timing engine is that of the first segment which has a channel.
-void tExpert::chooseSegment(tStatus2& status) {
+void tBRXChassisAODeviceExpert::chooseSegment(tStatus2& status) {
   if (status.isFatal() || getChassis().segmentCount < 2) return;
   const u32 slots = getUsedSlotMask(channels);
   const bool usesFirst = getSlotsInSegment(getChassis(), slots, 0), usesSecond = getSlotsInSegment(getChassis(), slots, 1);
@@ -147,7 +159,7 @@ void tExpert::chooseSegment(tStatus2& status) {
   timing.get()->setSpansSegments(usesFirst && usesSecond);
 }
 
-void tExpert::analyzeTiming(tStatus2& status) {
+void tBRXChassisAODeviceExpert::analyzeTiming(tStatus2& status) {
   const tNamingScope errorsNameTheDevice(identity.device, status);
   if (!needChannels(status)) return;
   timing.get()->validateDSATiming(status);
@@ -158,7 +170,7 @@ void tExpert::analyzeTiming(tStatus2& status) {
 
 // Compilation
 
-void tExpert::compile(tStatus2& status) {
+void tBRXChassisAODeviceExpert::compile(tStatus2& status) {
   const tNamingScope errorsNameTheDevice(identity.device, status);
   if (!needChannels(status)) return;
   tBRXChassisAOTimingExpert& clock = *timing.get();
@@ -177,7 +189,7 @@ void tExpert::compile(tStatus2& status) {
 }
 
 // A task has a buffer, unless it is on demand or polled. Gives the mechanism that goes with it.
-i32 tExpert::chooseBuffer(tStatus2& status) {
+i32 tBRXChassisAODeviceExpert::chooseBuffer(tStatus2& status) {
   const i32 mechanism = getFirstChannel().mechanism.getValue(status);
   const bool isMechanismUsers = isSetOnAnyChannel(&tChannel::mechanism), isPolled = isMechanismUsers && mechanism == kPolled;
   if (isPolled && !isOnDemand(status)) status.setCode(kErrorClockWithPolling, "kvovru");
@@ -193,7 +205,7 @@ i32 tExpert::chooseBuffer(tStatus2& status) {
 }
 
 // By slot. Within a module they stay as the user made them, unless the module has an order of its own.
-void tExpert::orderChannels(tStatus2& status) {
+void tBRXChassisAODeviceExpert::orderChannels(tStatus2& status) {
   for (const auto& channel : channels.getAll())
     if (channel->getSlotIndex() >= getChassis().slotCount) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return;
@@ -201,7 +213,7 @@ void tExpert::orderChannels(tStatus2& status) {
       [](const tChannel& channel) { return std::pair(channel.getSlotIndex(), channel.isOrderedByIndex.getCoercedValue() ? channel.getKey() : 0); });
 }
 
-void tExpert::chooseMechanism(i32 mechanism, i32 timingMode, tStatus2& status) {
+void tBRXChassisAODeviceExpert::chooseMechanism(i32 mechanism, i32 timingMode, tStatus2& status) {
   if (bufferSize.getValue(status) != 0) {
     if (timingMode == kSoftwareTimed)
       tError(kErrorBufferWithoutClock)
@@ -220,7 +232,7 @@ void tExpert::chooseMechanism(i32 mechanism, i32 timingMode, tStatus2& status) {
 }
 
 // Tells the kernel side which converter each place of the stream goes to, and the modules how they are timed and fed.
-void tExpert::compileConverters(i32 timingMode, tStatus2& status) {
+void tBRXChassisAODeviceExpert::compileConverters(i32 timingMode, tStatus2& status) {
   if (status.isFatal()) return;
   tVector<u32> addresses, converterIDs;
   for (const auto& channel : channels.getAll()) {
@@ -239,7 +251,7 @@ void tExpert::compileConverters(i32 timingMode, tStatus2& status) {
   converters.commit(status, kUpdateSettings);
 }
 
-void tExpert::chooseTransfer(i32 timingMode, tStatus2& status) {
+void tBRXChassisAODeviceExpert::chooseTransfer(i32 timingMode, tStatus2& status) {
   if (status.isFatal()) return;
   tOutputTransfer* chosen = &streaming;
   if (timingMode != kClocked)
@@ -263,14 +275,14 @@ void tExpert::chooseTransfer(i32 timingMode, tStatus2& status) {
   onboardBufferSize.setCoercedValue(onboardSamples, status);
 }
 
-void tExpert::addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32& changed, tStatus2& status) {
+void tBRXChassisAODeviceExpert::addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32& changed, tStatus2& status) {
   if (!transfer) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return;
   changed = 1;
   transfer->addTerminals(adder, changed, status);
 }
 
-void tExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+void tBRXChassisAODeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   if (status.isFatal() || !timing.get()) return;
   const auto ofTiming = [&](u32 phase) { timing.get()->addControlOperations(phase, adder, status); };
   const auto ofTransfer = [&] { ::nKVHARLEK_1_0::addControlOperations(transfer, code, adder, status); };

@@ -39,6 +39,7 @@ class tBRXChassisAODeviceExpert : public tOutputDeviceExpert, public virtual nKV
   bool isOnDemand(tStatus2& status);
   bool needChannels(tStatus2& status) const;
 
+  void takeBackTransferChoices(tStatus2& status);
   void checkAgreesWithFirst(tChannel& channel, tStatus2& status);
   void checkOnboardRegeneration(tChannel& channel, tStatus2& status);
   void chooseSegment(tStatus2& status);

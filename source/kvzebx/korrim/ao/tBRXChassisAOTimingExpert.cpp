@@ -12,7 +12,6 @@ KV_REGISTER_CLASS(nKVOVX100::tBRXChassisAOTimingExpert);
 namespace nKVOVX100 {
 using namespace nKVWAJ100;
 using nTerminals::kAOSampleClock, nTerminals::kAOSampleClockTimebase, nTerminals::kAOStartTrigger, nTerminals::kAOPauseTrigger;
-using tExpert = tBRXChassisAOTimingExpert;
 
 namespace {
 constexpr i32 kErrorRateNotSet = -201087, kErrorClockedOnDemandWithClock = -200831, kErrorSinglePointOnDemand = -200997;
@@ -63,9 +62,10 @@ std::optional<T> findLargest(const tOutputModuleList& modules, tAttributeKey<T> 
 }
 }
 
-tExpert::tBRXChassisAOTimingExpert() : timestamps(kTimestampRows, {.commitsRouteFirst = true}) {}
+tBRXChassisAOTimingExpert::tBRXChassisAOTimingExpert() : timestamps(kTimestampRows, {.commitsRouteFirst = true}) {}
 
-void tExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals, tStatus2& status) {
+void tBRXChassisAOTimingExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals,
+                                           tStatus2& status) {
   const tProductDescriptor& product = *newChassis.product;
   if (!product.analogOutput || !product.chassis || !product.timebases) status.setCode(kErrorProductNotInTable, "kvovru");
   if (!newTask) status.setCode(kStatusNoInterface, "kvovru");
@@ -106,7 +106,7 @@ void tExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newChassis
   syncPulse.setStartValues(status);
 }
 
-void tExpert::openFilters(u32 newSegment, tStatus2& status) {
+void tBRXChassisAOTimingExpert::openFilters(u32 newSegment, tStatus2& status) {
   if (status.isFatal() || newSegment == filterSegment) return;
   filterLines = openFilterLines(task, *chassis, *terminals, newSegment, status);
   startTrigger.reserveFilterLine(filterLines, status);
@@ -115,7 +115,7 @@ void tExpert::openFilters(u32 newSegment, tStatus2& status) {
   filterSegment = status.isFatal() ? kAllOnes : newSegment;
 }
 
-iAttribute* tExpert::queryTimingAttributePtr(u32 id, tStatus2& status) {
+iAttribute* tBRXChassisAOTimingExpert::queryTimingAttributePtr(u32 id, tStatus2& status) {
   iAttribute* attribute = attributes.getAttributePtr(id, status);
   if (!attribute || (!keepsTime() && std::ranges::count(kTimeAttributes, id))) return nullptr;
   if (std::ranges::count(kDeltaSigmaAttributes, id) && !modules.hasDeltaSigma()) return nullptr;
@@ -123,7 +123,7 @@ iAttribute* tExpert::queryTimingAttributePtr(u32 id, tStatus2& status) {
   return attribute;
 }
 
-void tExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classNames, tStatus2& status) {
+void tBRXChassisAOTimingExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classNames, tStatus2& status) {
   const tModuleKinds kinds = !modules.hasDeltaSigma() ? kNoDeltaSigma : modules.hasOthers() ? kAnyKinds : kOnlyDeltaSigma;
   for (const tStrategyRow& row : kStrategies) {
     if ((row.modules != kAnyKinds && row.modules != kinds) || (row.needsTime && !keepsTime())) continue;
@@ -133,13 +133,13 @@ void tExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classN
   }
 }
 
-void tExpert::waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) {
+void tBRXChassisAOTimingExpert::waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) {
   if (!status.isFatal()) timestamps.waitForValidTimestamp(event, timeout, time, status);
 }
 
 // Analysis
 
-void tExpert::takeBackChoices(tStatus2& status) {
+void tBRXChassisAOTimingExpert::takeBackChoices(tStatus2& status) {
   sampleRate.setCoercedValue(sampleRate.getRequestedValue(), status);
   clockRoute.source.setCoercedValue(clockRoute.source.getRequestedValue(), status);
   clockRoute.polarity.setCoercedValue(clockRoute.polarity.getRequestedValue(), status);
@@ -147,7 +147,7 @@ void tExpert::takeBackChoices(tStatus2& status) {
   syncPulse.takeBackChoices(status);
 }
 
-void tExpert::setSegment(u32 newSegment, tStatus2& status) {
+void tBRXChassisAOTimingExpert::setSegment(u32 newSegment, tStatus2& status) {
   pushValue(segment, newSegment, status);
   openFilters(newSegment, status);
   if (status.isFatal()) return;
@@ -156,13 +156,13 @@ void tExpert::setSegment(u32 newSegment, tStatus2& status) {
   tell(timebase, clockRoute, clockExports, startTrigger, pauseTrigger, syncPulse);
 }
 
-void tExpert::setSpansSegments(bool isSpanning) {
+void tBRXChassisAOTimingExpert::setSpansSegments(bool isSpanning) {
   controller.getSettings().spansSegments = isSpanning;
   const auto tell = [&](auto&... parts) { (parts.setSpansSegments(isSpanning), ...); };
   tell(timebase, clockRoute, clockExports, startTrigger, pauseTrigger, syncPulse);
 }
 
-void tExpert::validateDSATiming(tStatus2& status) {
+void tBRXChassisAOTimingExpert::validateDSATiming(tStatus2& status) {
   if (status.isFatal()) return;
   if (modules.hasDeltaSigma()) {
     const bool isRateOpen = !isSet(sampleRate) && !isSet(timebase.divisor);
@@ -172,7 +172,7 @@ void tExpert::validateDSATiming(tStatus2& status) {
   propagateToModules(status);
 }
 
-void tExpert::propagateToModules(tStatus2& status) {
+void tBRXChassisAOTimingExpert::propagateToModules(tStatus2& status) {
   for (iTimingExpert* module : modules.getAll()) {
     const auto copy = [&](auto&... sources) { (copyAttribute(sources, *module, status), ...); };
     if (auto* terminal = attributeOf(*module, kSyncPulseTerminal, status)) terminal->setCoercedValue(syncPulse.getChosenTerminal(), status);
@@ -182,7 +182,7 @@ void tExpert::propagateToModules(tStatus2& status) {
   }
 }
 
-void tExpert::gatherModuleMaxima(tStatus2& status) {
+void tBRXChassisAOTimingExpert::gatherModuleMaxima(tStatus2& status) {
   if (const auto rate = findLargest(modules, kSampleRate, status)) sampleRate.setCoercedValue(*rate, status);
   if (const auto divisor = findLargest(modules, kSampleTimebaseDivisor, status)) timebase.divisor.setCoercedValue(*divisor, status);
   maximumRate.setCoercedValue(findLargest(modules, kMaximumSampleRate, status).value_or(0.0), status);
@@ -191,7 +191,7 @@ void tExpert::gatherModuleMaxima(tStatus2& status) {
 }
 
 // Delta-sigma converters ask for their samples themselves, so the first such module clocks the task.
-void tExpert::takeClockOfModule(const tDeviceIdentity& module, tStatus2& status) {
+void tBRXChassisAOTimingExpert::takeClockOfModule(const tDeviceIdentity& module, tStatus2& status) {
   const tCIWString clock = fullTerminal(*terminals, module, 0, kAOSampleClock, status);
   const tCIWString& wanted = clockRoute.source.getRequestedValue();
   const bool isOtherWanted = isSetByUser(clockRoute.source) && !wanted.empty() && wanted != nTerminals::kOnboardClock &&
@@ -201,7 +201,7 @@ void tExpert::takeClockOfModule(const tDeviceIdentity& module, tStatus2& status)
   clockRoute.polarity.setCoercedValue(kFalling, status);
 }
 
-void tExpert::checkModulesAgree(tStatus2& status) {
+void tBRXChassisAOTimingExpert::checkModulesAgree(tStatus2& status) {
   std::optional<f64> firstDelay;
   for (iTimingExpert* module : modules.getAll()) {
     bool isEqual = readValue(*module, kSampleRate, status) == sampleRate.getValue(status);
@@ -213,7 +213,7 @@ void tExpert::checkModulesAgree(tStatus2& status) {
   }
 }
 
-void tExpert::analyzeTiming(tStatus2& status) {
+void tBRXChassisAOTimingExpert::analyzeTiming(tStatus2& status) {
   if (status.isFatal()) return;
   syncDomain.join(status);
   syncPulse.chooseTerminal(syncRole.getValue(status), status);
@@ -232,7 +232,7 @@ void tExpert::analyzeTiming(tStatus2& status) {
 
 // Compilation
 
-i32 tExpert::compileTiming(u32 channelCount, bool isBuffered, tStatus2& status) {
+i32 tBRXChassisAOTimingExpert::compileTiming(u32 channelCount, bool isBuffered, tStatus2& status) {
   if (status.isFatal()) return kSoftwareTimed;
   syncPulse.clearRoutes(status);
   startTimeRouting.getSettings().clearRouteSpecifiers(status);
@@ -262,7 +262,7 @@ i32 tExpert::compileTiming(u32 channelCount, bool isBuffered, tStatus2& status) 
   return isClockedOnDemand.getCoercedValue() ? kClockedOnDemand : isHardwareTimed ? kClocked : kSoftwareTimed;
 }
 
-void tExpert::decideOnHardwareTiming(tStatus2& status) {
+void tBRXChassisAOTimingExpert::decideOnHardwareTiming(tStatus2& status) {
   const bool isOnDemand = timingType.getValue(status) == kOnDemand;
   if (isOnDemand && sampleMode.getValue(status) == kSinglePoint)
     tError(kErrorSinglePointOnDemand).attribute(timingType).attribute(sampleMode).raise(status);
@@ -270,7 +270,7 @@ void tExpert::decideOnHardwareTiming(tStatus2& status) {
 }
 
 // The fastest timebase from which both the sample clock and the start delay can be counted, unless the user names one.
-void tExpert::compileTimebase(tStatus2& status) {
+void tBRXChassisAOTimingExpert::compileTimebase(tStatus2& status) {
   if (status.isFatal()) return;
   isClockExternal = !modules.hasDeltaSigma() && !clockRoute.isSourceOnboardClock(status);
   if (!isHardwareTimed) return timebase.release(status);
@@ -283,7 +283,7 @@ void tExpert::compileTimebase(tStatus2& status) {
   timebase.compile(syncRole.getValue(status), status);
 }
 
-void tExpert::compileSampleClock(tStatus2& status) {
+void tBRXChassisAOTimingExpert::compileSampleClock(tStatus2& status) {
   if (isClockedOnDemand.getValue(status) && timingType.getValue(status) != kOnDemand) status.setCode(kErrorClockedOnDemandWithClock, "kvovru");
   if (status.isFatal()) return;
   if (!isHardwareTimed) return clockRoute.release(status);
@@ -297,7 +297,7 @@ void tExpert::compileSampleClock(tStatus2& status) {
 }
 
 // What the chassis can't deliver is an error. What a module is not specified for is only a warning.
-void tExpert::checkRate(u32 channelCount, tStatus2& status) {
+void tBRXChassisAOTimingExpert::checkRate(u32 channelCount, tStatus2& status) {
   if (status.isFatal()) return;
   constexpr f64 kTicksPerChannel = 3, kTicksPerSample = 2, kDivisorTolerance = 1e-12;
   const f64 ticks = kTicksPerChannel * channelCount + kTicksPerSample, baseRate = chassis->product->timebases->rate;
@@ -323,7 +323,7 @@ void tExpert::checkRate(u32 channelCount, tStatus2& status) {
 }
 
 // A clock that the chassis divides itself can get another divisor while it runs.
-void tExpert::offerRateChanges(tStatus2& status) {
+void tBRXChassisAOTimingExpert::offerRateChanges(tStatus2& status) {
   if (status.isFatal()) return;
   const tOutputRecord& record = getRecord();
   const bool canChange = record.canChangeRate && isHardwareTimed && !isClockExternal && !isClockedOnDemand.getCoercedValue();
@@ -331,7 +331,7 @@ void tExpert::offerRateChanges(tStatus2& status) {
   if (canChange) changeRate.setRates(sampleRate.getValue(status), record.sampleClockDivisor.minimum, record.sampleClockDivisor.maximum, status);
 }
 
-void tExpert::compileTriggers(tStatus2& status) {
+void tBRXChassisAOTimingExpert::compileTriggers(tStatus2& status) {
   if (status.isFatal()) return;
   if (!isHardwareTimed) {
     for (tTriggerExpert* trigger : std::initializer_list<tTriggerExpert*>{&startTrigger, &pauseTrigger}) {
@@ -348,7 +348,7 @@ void tExpert::compileTriggers(tStatus2& status) {
   pauseTrigger.compile(timingType, status);
 }
 
-void tExpert::fillController(bool isBuffered, tStatus2& status) {
+void tBRXChassisAOTimingExpert::fillController(bool isBuffered, tStatus2& status) {
   if (status.isFatal()) return;
   const tOutputRecord& record = getRecord();
   auto& settings = controller.getSettings();
@@ -376,13 +376,13 @@ void tExpert::fillController(bool isBuffered, tStatus2& status) {
   settings.iterations = static_cast<u32>(fullBlocks + 1);
 }
 
-void tExpert::compileFilterLines(tStatus2& status) {
+void tBRXChassisAOTimingExpert::compileFilterLines(tStatus2& status) {
   startTrigger.configureFilterLine(filterLines, status);
   pauseTrigger.configureFilterLine(filterLines, status);
   clockFilter.configure(filterLines, clockRoute.source, status);
 }
 
-void tExpert::commitSettings(tStatus2& status) {
+void tBRXChassisAOTimingExpert::commitSettings(tStatus2& status) {
   if (isHardwareTimed) controller.commit(status, kUpdateSettings);
   u32 slotMask = 0;
   for (auto* module : modules.getDeltaSigma()) slotMask |= 1u << module->getModule().slotIndex % 32;
@@ -391,7 +391,7 @@ void tExpert::commitSettings(tStatus2& status) {
 
 // Control operations
 
-enum class tExpert::tPart : u8 {
+enum class tBRXChassisAOTimingExpert::tPart : u8 {
   kTimebase,
   kClock,
   kClockExports,
@@ -422,14 +422,14 @@ enum tCondition : u32 {
 };
 }
 
-struct tExpert::tOperationRow {
+struct tBRXChassisAOTimingExpert::tOperationRow {
   u32 phase;
   tPart part;
   u32 conditions = kAlways;  // all of them must hold
   u32 code = phase;          // that the part gets
 };
 
-u32 tExpert::getConditions(tStatus2& status) {
+u32 tBRXChassisAOTimingExpert::getConditions(tStatus2& status) {
   const bool hasPulse = modules.hasDeltaSigma(), startsByTime = keepsTime() && startTrigger.type.getValue(status) == kTime;
   u32 conditions = startsByTime ? kIfStartByTime : kUnlessStartByTime;
   if (isHardwareTimed) conditions |= kIfClocked;
@@ -439,7 +439,7 @@ u32 tExpert::getConditions(tStatus2& status) {
   return conditions;
 }
 
-void tExpert::addControlOperations(u32 phase, tControlOperationAdder& adder, tStatus2& status) {
+void tBRXChassisAOTimingExpert::addControlOperations(u32 phase, tControlOperationAdder& adder, tStatus2& status) {
   using enum tPart;
   static constexpr tOperationRow kRows[] = {
       {kControlCommit, kTimebase},
@@ -503,7 +503,7 @@ void tExpert::addControlOperations(u32 phase, tControlOperationAdder& adder, tSt
     if (row.phase == phase && (row.conditions & ~conditions) == 0 && !status.isFatal()) addOperation(row.part, row.code, adder, status);
 }
 
-void tExpert::addOperation(tPart part, u32 code, tControlOperationAdder& adder, tStatus2& status) {
+void tBRXChassisAOTimingExpert::addOperation(tPart part, u32 code, tControlOperationAdder& adder, tStatus2& status) {
   const auto ofSettings = [&](const tPrimitiveRegistration& settings) { tControlList(adder, status).add(settings, code); };
   const auto ofRoutes = [&](auto& routes) {
     if (code == kControlCommit) routes.addCommitControlOperations(adder, status);

@@ -6,7 +6,6 @@
 
 namespace nKVOVX100 {
 using nKVVIQ200::kStateExpert;
-using tSubExpert = tBRXChassisAOTimingSampleTimebaseSubExpert;
 
 namespace {
 bool isSameRate(f64 a, f64 b) { return tTolerantF64{a, kRateTolerance} == b; }
@@ -19,8 +18,8 @@ void takeBack(tAttribute<T>& attribute, std::optional<T>& chosen, tStatus2& stat
 }
 }
 
-void tSubExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals, tZEBAttributeMap& attributes,
-                            tStatus2& status) {
+void tBRXChassisAOTimingSampleTimebaseSubExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals,
+                                                            tZEBAttributeMap& attributes, tStatus2& status) {
   if (status.isFatal()) return;
   task = newTask;
   chassis = &newChassis;
@@ -31,25 +30,25 @@ void tSubExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newChas
   route.initialize(task, *chassis, status);
 }
 
-tCIWString tSubExpert::expand(const tCIWString& name, tStatus2& status) const {
+tCIWString tBRXChassisAOTimingSampleTimebaseSubExpert::expand(const tCIWString& name, tStatus2& status) const {
   tCIWString expanded;
   name.checkAllocation(status);
   terminals->expandTerminalName(name, chassis->device, expanded, status);
   return expanded;
 }
 
-void tSubExpert::takeBackChoices(tStatus2& status) {
+void tBRXChassisAOTimingSampleTimebaseSubExpert::takeBackChoices(tStatus2& status) {
   takeBack(source, chosenSource, status);
   takeBack(rate, chosenRate, status);
   divisor.setCoercedValue(divisor.getRequestedValue(), status);
 }
 
-void tSubExpert::chooseRate(f64 value, tStatus2& status) {
+void tBRXChassisAOTimingSampleTimebaseSubExpert::chooseRate(f64 value, tStatus2& status) {
   if (!isSet(rate) || chosenRate == rate.getRequestedValue()) chosenRate = value;
   pushValue(rate, value, status);
 }
 
-void tSubExpert::chooseSource(const tCIWString& name, tStatus2& status) {
+void tBRXChassisAOTimingSampleTimebaseSubExpert::chooseSource(const tCIWString& name, tStatus2& status) {
   chosenSource = expand(name, status);
   chosenSource->checkAllocation(status);
   pushValue(source, *chosenSource, status);
@@ -57,14 +56,14 @@ void tSubExpert::chooseSource(const tCIWString& name, tStatus2& status) {
 
 // Among the oversample timebases that a chassis keeps in step with its time.
 template <class tTest>
-std::optional<tTimebase> tSubExpert::findFixed(const tTest& test) const {
+std::optional<tTimebase> tBRXChassisAOTimingSampleTimebaseSubExpert::findFixed(const tTest& test) const {
   const tChassisRecord& record = *chassis->product->chassis;
   for (std::size_t i = 0; record.timeSync && i < record.fixedTimebaseRates.size(); ++i)
     if (const tTimebase timebase{record.fixedTimebaseRates[i], record.fixedTimebaseNames[i]}; test(timebase)) return timebase;
   return {};
 }
 
-void tSubExpert::resolveForModules(const tOutputModuleList& modules, tStatus2& status) {
+void tBRXChassisAOTimingSampleTimebaseSubExpert::resolveForModules(const tOutputModuleList& modules, tStatus2& status) {
   if (status.isFatal()) return;
   if (isSet(source))
     findRateOfSource(modules, status);
@@ -74,7 +73,7 @@ void tSubExpert::resolveForModules(const tOutputModuleList& modules, tStatus2& s
     chooseFastest(modules, status);
 }
 
-void tSubExpert::findRateOfSource(const tOutputModuleList& modules, tStatus2& status) {
+void tBRXChassisAOTimingSampleTimebaseSubExpert::findRateOfSource(const tOutputModuleList& modules, tStatus2& status) {
   const tCIWString& wanted = source.getRequestedValue();
   if (wanted.empty()) return;
   tGUID owner;
@@ -105,7 +104,7 @@ void tSubExpert::findRateOfSource(const tOutputModuleList& modules, tStatus2& st
   }
 }
 
-void tSubExpert::findSourceOfRate(const tOutputModuleList& modules, tStatus2& status) {
+void tBRXChassisAOTimingSampleTimebaseSubExpert::findSourceOfRate(const tOutputModuleList& modules, tStatus2& status) {
   const f64 wanted = rate.getValue(status);
   if (const auto fixed = findFixed([&](const tTimebase& one) { return isSameRate(one.rate, wanted); })) return chooseSource(fixed->terminal, status);
   for (iTimingExpert* module : modules.getDeltaSigma())
@@ -113,7 +112,7 @@ void tSubExpert::findSourceOfRate(const tOutputModuleList& modules, tStatus2& st
 }
 
 // The rate of the fastest module, from the chassis where that has it.
-void tSubExpert::chooseFastest(const tOutputModuleList& modules, tStatus2& status) {
+void tBRXChassisAOTimingSampleTimebaseSubExpert::chooseFastest(const tOutputModuleList& modules, tStatus2& status) {
   f64 fastest = 0.0;
   for (iTimingExpert* module : modules.getDeltaSigma()) fastest = std::max(fastest, readValue(*module, kModuleTimebaseRate, status));
   chooseRate(fastest, status);
@@ -121,14 +120,14 @@ void tSubExpert::chooseFastest(const tOutputModuleList& modules, tStatus2& statu
 }
 
 // None: a signal from outside, as the timebase of a module is too.
-std::optional<tTimebase> tSubExpert::findOwn(const tCIWString& name, tStatus2& status) const {
+std::optional<tTimebase> tBRXChassisAOTimingSampleTimebaseSubExpert::findOwn(const tCIWString& name, tStatus2& status) const {
   tGUID owner;
   tNString localName;
   terminals->resolveTerminal(name, chassis->device, owner, localName, status);
   return !status.isFatal() && owner == chassis->device ? timebases.find(name, status) : std::nullopt;
 }
 
-void tSubExpert::choose(tStatus2& status) {
+void tBRXChassisAOTimingSampleTimebaseSubExpert::choose(tStatus2& status) {
   const tCIWString& wanted = source.getRequestedValue();
   const bool isRateSet = isSet(rate), isNamed = !wanted.empty() && wanted != nTerminals::kOnboardClock;
   std::optional<tTimebase> timebase = isNamed ? findOwn(wanted, status) : std::nullopt;
@@ -147,7 +146,7 @@ void tSubExpert::choose(tStatus2& status) {
   rate.setCoercedValue(timebase->rate, status);
 }
 
-void tSubExpert::compile(i32 syncRole, tStatus2& status) {
+void tBRXChassisAOTimingSampleTimebaseSubExpert::compile(i32 syncRole, tStatus2& status) {
   if (status.isFatal()) return;
   choose(status);
   terminal.setCoercedValue(source.getCoercedValue(), status);
@@ -167,7 +166,7 @@ void tSubExpert::compile(i32 syncRole, tStatus2& status) {
     tError(kErrorAttributeNotSupported).property(kSampleTimebaseExports, kUsageListedProperty).raise(status);
 }
 
-void tSubExpert::computeDivisor(tAttribute<f64>& sampleRate, const tTickLimits& limits, tStatus2& status) {
+void tBRXChassisAOTimingSampleTimebaseSubExpert::computeDivisor(tAttribute<f64>& sampleRate, const tTickLimits& limits, tStatus2& status) {
   // By the coerced rate, which a delta-sigma module may have raised.
   divideTimebase({.timebaseRate = rate, .sampleRate = sampleRate, .divisor = divisor},
                  {.timebase = getTimebaseRate(),

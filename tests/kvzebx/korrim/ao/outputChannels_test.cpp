@@ -1,3 +1,4 @@
+#include "attributeAccess.h"
 #include "expertInterfaces.h"
 #include "kvqyel/tTerminal.h"
 #include "tScalingChannelExpert.h"
@@ -16,7 +17,7 @@ TEST_F(tOutputChannels, WriteOnDemand) {
   EXPECT_EQ(output.takeStatus(), "0");
   EXPECT_THAT(hardware.takeWrittenCodes(), ElementsAre(16384));
   const tAODACChannelRecord converter = output.getConverter();
-  EXPECT_EQ(std::tuple(converter.address, converter.referenceCode, converter.offsetCode, converter.parentCode), std::tuple(0x23, 0, 7, 0));
+  EXPECT_EQ(std::tuple(converter.address, converter.referenceCode, converter.offsetCode, converter.timingMode), std::tuple(0x23, 0, 7, 0));
   EXPECT_EQ(output.get(kOutputTransferMechanism), kPolled);
   EXPECT_EQ(output.get(kPhysicalChannel), u"Dev1Bank2/ao3");
   EXPECT_FALSE(output.findSettings<tOutputTimingControllerSettings>() || output.findSettings<tBRXCartridgeFIFOSettings>() ||
@@ -232,6 +233,62 @@ TEST_F(tOutputRanges, WithAnExternalReference) {
   output.set(kDACReferenceTerminal, u"ao1");
   output.set(kDACReferenceValue, 11);
   EXPECT_THAT(output.takeVerdict(), StartsWith("-200077 43=6194, 36=11, 115=10, 116=-10"));
+}
+
+TEST_F(tOutputRanges, WithAnExternalOffset) {
+  tOutputTask output(u"Dev1Bank1/ao2");
+  output.set(kDACOffsetSource, kExternal);
+  output.set(kDACOffsetTerminal, u"EXTREF");
+  EXPECT_THAT(output.takeVerdict(), StartsWith("-200540 43=8787"));
+  EXPECT_THAT(select(output, {1, 4}, {{kDACOffsetValue, 2.5}}), StartsWith("-200077 43=8788"));  // only a reference may come from there
+
+  static constexpr const char* kTerminals[] = {"APFI0", "ao2"};
+  record.offsetTerminals = kTerminals;
+  record.externalOffset = {-3, 3};
+  output.set(kDACOffsetTerminal, u"ao2");
+  EXPECT_THAT(output.takeVerdict(), StartsWith("-200077 43=8788, 36=ao2, 19=/Dev1Bank1/APFI0\n"));
+  output.set(kDACOffsetTerminal, u"APFI0");
+  EXPECT_EQ(select(output, {1, 5}, {{kDACReferenceValue, 2}}), "bipolar -2..2, codes 5 3, values 1..4.5");
+  EXPECT_THAT(select(output, {1, 5}, {{kDACOffsetValue, 4}}), StartsWith("-200077 43=8789, 36=4, 115=3, 116=-3"));
+
+  // With terminals for an offset the errors point to one.
+  check({{{-8, -6}, {{kDACReferenceValue, 5}}, "-200867"}});
+}
+
+TEST_F(tOutputRanges, EndAtTheLastCode) {
+  static constexpr const char* kTerminals[] = {"APFI0"};
+  record.offsetTerminals = kTerminals;
+  struct tTopCase {
+    u32 mode;
+    i32 offsetSource;
+    f64 maximum;
+    u16 code;  // of the maximum, from a converter that spans +-5 V
+  };
+  for (const tTopCase& one :
+       {tTopCase{0, kInternal, 5, 16384}, {1, kInternal, 5, 16383}, {1, kInternal, 2.5, 8192}, {0, kExternal, 5, 16383}, {0, kExternal, 2.5, 8192}}) {
+    record.topCodeMode = one.mode;
+    tOutputTask output(u"Dev1Bank1/ao0");
+    output.set(kDACOffsetSource, one.offsetSource);
+    output.set(kDACOffsetTerminal, u"APFI0");
+    EXPECT_THAT(select(output, {-5, one.maximum}, {{kDACReferenceValue, 5}, {kDACOffsetValue, 0}}), StartsWith("bipolar -5..5"));
+    output.write({one.maximum});
+    EXPECT_THAT(hardware.takeWrittenCodes(), ElementsAre(one.code)) << one.mode << " " << one.offsetSource;
+  }
+  record.topCodeMode = 2;
+  check({{{-5, 5}, {}, "-50003"}});
+}
+
+TEST_F(tOutputChannels, FollowTheFirstOnlyUntilItIsReset) {
+  tOutputTask output(u"Dev1Bank1/ao0");
+  output.set(kOutputTransferMechanism, kPolled);
+  output.add(u"Dev1Bank1/ao1");
+  EXPECT_EQ(output.takeVerdict(), "0");
+
+  for (const char16_t* name : {u"Dev1Bank1/ao0", u"Dev1Bank1/ao1"})
+    needAttribute(*getTaskObject(*output.task.get()).getChannelExpert(name, status), kOutputTransferMechanism, status)->resetToDefault(status);
+  output.setClock(1000);
+  EXPECT_EQ(output.get(kOutputTransferMechanism), kNetworkDMA);
+  EXPECT_EQ(output.takeStatus(), "0");
 }
 
 TEST_F(tOutputChannels, ScaleBetweenCodesAndVolts) {

@@ -130,6 +130,47 @@ TEST_F(tClockedOutputs, RegenerateOnboard) {
   EXPECT_THAT(output.takeVerdict(), StartsWith("-200656"));
 }
 
+TEST_F(tClockedOutputs, RegenerateOnlySoManyChannels) {
+  tModuleVariant onChassis(tTestProducts::kChassis);
+  onChassis.record.regenerationChannelLimit = 2;
+  tOutputTask output(u"Dev1Bank1/ao0:1");
+  output.setClock(1000);
+  output.set(kRegenerateOnboard, 1);
+  EXPECT_EQ(output.takeVerdict(), "0");
+  output.add(u"Dev1Bank2/ao0");
+  EXPECT_THAT(output.takeVerdict(), StartsWith("-201365"));
+  output.setTiming(kSampleTimingType, kOnDemand);
+  EXPECT_EQ(output.takeVerdict(), "0");
+}
+
+TEST_F(tClockedOutputs, CountTheEdgeOfAnOutsideTimebase) {
+  tOutputTask output(u"Dev1Bank1/ao0");
+  output.setClock(1000);
+  output.setTiming(kSampleTimebaseSource, u"PFI0");
+  output.setTiming(kSampleTimebaseRate, 1e6);
+  for (const auto& [edge, route] : {std::pair(kFalling, "\"/Dev1/PFI0 -> /Dev1/ao/SampleClockTimebase inverted\""),
+                                    {kRising, "\"/Dev1/PFI0 -> /Dev1/ao/SampleClockTimebase\""}}) {
+    output.setTiming(kSampleTimebaseEdge, edge);
+    EXPECT_THAT(traceRun(output, hardware, {1.0}), HasSubstr(route));
+    EXPECT_EQ(output.settings<tOutputTimingControllerSettings>().divisor, 1000u);
+  }
+}
+
+TEST_F(tClockedOutputs, StayOnOneChassis) {
+  setEEPROM(hardware.addChassis(u"Dev2", tTestProducts::kChassis, {tTestProducts::kModule}).banks[0], makeEEPROMImage(tTestProducts::kModule));
+  tOutputTask output(u"Dev1Bank1/ao0");
+  output.setClock(1000);
+  output.add(u"Dev2Bank1/ao0");
+  EXPECT_THAT(output.takeVerdict(), StartsWith("-50256"));  // no strategy that the experts offer is registered
+
+  // Of another chassis a task takes only the timebases that are kept in step.
+  tOutputTask borrowing(u"Dev1Bank1/ao0");
+  borrowing.setClock(1000);
+  borrowing.setTiming(kSampleTimebaseSource, u"/Dev2/20MHzTimebase");
+  borrowing.setTiming(kSampleTimebaseRate, 20e6);
+  EXPECT_THAT(borrowing.takeVerdict(), StartsWith("-200077 166=4872, 83=/Dev2/20MHzTimebase"));
+}
+
 TEST_F(tClockedOutputs, RefuseWhatDoesNotGoTogether) {
   struct tCase {
     bool isClocked;
