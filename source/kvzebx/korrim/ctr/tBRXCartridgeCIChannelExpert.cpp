@@ -58,7 +58,7 @@ tBRXCartridgeCIChannelExpert::tBRXCartridgeCIChannelExpert(const tCIWString& new
   if (status.isFatal()) return;
   attributes.initialize(task, kBRXCartridgeCIChannelExpertAttributeHash, status);
   terminal.initialize(*module->product, place, attributes, status);
-  counter = getTrailingNumber(terminal.getPhysicalChannelName(), status);
+  counter = getCounterOrLineNumber(terminal.getPhysicalChannelName(), status);
   attributes.add(std::tie(common.minimum, common.maximum, common.timeout, common.readingMode, common.maskWidth), status);
   attributes.add(std::tie(timebaseRate, statusChannel, sharedLevel), status);
   common.readingMode.setObserver(this);

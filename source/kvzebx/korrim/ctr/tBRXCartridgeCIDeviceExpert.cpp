@@ -14,6 +14,7 @@ namespace {
 constexpr i32 kErrorPhysicalChannelInUse = -200072, kErrorSharedLevelsDiffer = -209807;
 constexpr f64 kUnusedSharedLevel = 4.0;  // V
 constexpr u32 kLevelFractionBits = 11;
+constexpr i32 kByHighSpeedBus = 0;  // how the samples leave the module
 
 u32 toLevelCode(f64 level) {
   return truncateTo<u16>((level - std::trunc(level)) * (1 << kLevelFractionBits)) | u32{truncateTo<u16>(level)} << kLevelFractionBits;
@@ -67,7 +68,7 @@ tObject* tBRXCartridgeCIDeviceExpert::queryExpertInterface(const nKVVUX100::tCla
 iChannelExpert* tBRXCartridgeCIDeviceExpert::createChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfigurationItr& place,
                                                            tStatus2& status) {
   const tNamingScope errorsNameTheChannel(name, status);
-  const u32 counter = getTrailingNumber(getPhysicalName(place.getPhysicalChannelConfigurationRef(), status), status);
+  const u32 counter = getCounterOrLineNumber(getPhysicalName(place.getPhysicalChannelConfigurationRef(), status), status);
   if (!status.isFatal() && counter >= identity.product->counters->counterCount) status.setCode(kErrorChannelListDoesNotFit, "kvovru");
   return tDeviceExpert::createChannel(name, place, status);
 }
@@ -162,7 +163,7 @@ void tBRXCartridgeCIDeviceExpert::compileArmStart(tCICounterList& list, tStatus2
   }
   if (!isPushed(own.armStartSource)) return;
   if (own.isArmStartSourceLocal())
-    list.armStartSelect = getTrailingNumber(own.armStartSource.getValue(status), status);
+    list.armStartSelect = getCounterOrLineNumber(own.armStartSource.getValue(status), status);
   else
     list.armStartSelect = own.isArmedByChassis.getValue(status) ? kArmStartByChassis : kArmStartByOtherModule;
 }
@@ -187,7 +188,7 @@ void tBRXCartridgeCIDeviceExpert::commitProgram(tStatus2& status) {
 
   const u32 width = product.counters->sampleWidth;
   nKVOVR100::tBRXCartridgeFIFOSettings& fifo = program.fifo.getSettings();
-  fifo.transferKind = 0;  // the high-speed bus
+  fifo.transferKind = kByHighSpeedBus;
   fifo.bytesPerScan = static_cast<u16>((getCounterCount() + statusChannels.getAll().size()) * width);
   fifo.sampleWidth = static_cast<u8>(std::min<u32>(width, sizeof(u32)) * 8);
   program.fifo.commit(status, 1);

@@ -12,7 +12,7 @@ const tCIWString& getPhysicalName(const nKVVIQ200::tPhysicalChannelConfiguration
   return names.empty() ? kNoName : names[0];
 }
 
-u32 getTrailingNumber(std::u16string_view name, tStatus2& status) {
+u32 getCounterOrLineNumber(std::u16string_view name, tStatus2& status) {
   const std::size_t lastOther = name.find_last_not_of(u"0123456789");
   if (lastOther == name.npos) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return 0;

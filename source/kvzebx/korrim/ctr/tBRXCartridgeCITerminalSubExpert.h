@@ -5,8 +5,9 @@
 namespace nKVOVX100 {
 // The name that a device's share of a counter channel has; none: "" and -200170.
 const tCIWString& getPhysicalName(const nKVVIQ200::tPhysicalChannelConfiguration& place, tStatus2& status);
-// The decimal digits that end a counter's or a line's name; none: 0. Nothing but digits: -50150.
-u32 getTrailingNumber(std::u16string_view name, tStatus2& status);
+// The decimal digits that end the name. Nothing but digits: -50150. Unlike `getTrailingNumber` it gives 0 for none, as a status channel
+// needs, and a number that is too large doesn't wrap around to that of a real counter.
+u32 getCounterOrLineNumber(std::u16string_view name, tStatus2& status);
 
 // A member of a module's counter channel: which counter of the module the channel is, and what it measures.
 class tBRXCartridgeCITerminalSubExpert {

@@ -18,8 +18,10 @@ tCICounterRecord makeBlankRecord() {  // a module takes 0 for all that a measure
   return record;
 }
 
-u64 statusBitOf(u32 counter) {  // each counter has seven bits; the two halves of the status arrive exchanged
-  return std::rotl(u64{1}, static_cast<int>(12 + 7 * counter + 32));
+u64 statusBitOf(u32 counter) {
+  constexpr u32 kFirstValidBit = 12, kBitsPerCounter = 7;
+  constexpr u32 kHalf = 32;  // the two halves of the status arrive exchanged
+  return std::rotl(u64{1}, static_cast<int>(kFirstValidBit + kBitsPerCounter * counter + kHalf));
 }
 }
 

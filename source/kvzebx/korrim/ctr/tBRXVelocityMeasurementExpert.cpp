@@ -5,12 +5,12 @@
 
 namespace nKVOVX100 {
 namespace {
-constexpr f64 kSecondsPerMinute = 60;
+constexpr f64 kSecondsPerMinute = 60, kFullTurn = 360;  // s, degrees
 
 f64 oneRevolutionPerSecondIn(i32 units) {
   return units == kRevolutionsPerMinute ? kSecondsPerMinute
          : units == kRadiansPerSecond   ? 2 * std::numbers::pi
-         : units == kDegreesPerSecond   ? 360
+         : units == kDegreesPerSecond   ? kFullTurn
                                         : 1;
 }
 }
@@ -44,7 +44,8 @@ void tBRXVelocityMeasurementExpert::buildMeasurementSettings(tCICounterRecord& r
   builder.setInput(record.third, inputB, status);
   if (record.third.line == record.first.line) refuseSharedLine(inputA, inputB, status);
 
-  // Angular values are revolutions per minute: the units tell only how the expected range is meant.
+  // Angular values are revolutions per minute: the units tell only how the expected range is meant. So a product whose
+  // values shall be in the user's units allows only kRevolutionsPerMinute.
   const f64 pulseSize = isAngular() ? kSecondsPerMinute / needNonzero(pulsesPerRevolution, status) : needNonzero(distancePerPulse, status);
   toUnits.setScalingValues(getTimebaseRate() * (pulseSize / countsPerPulse), 0);
 

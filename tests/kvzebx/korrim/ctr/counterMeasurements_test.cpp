@@ -1,8 +1,10 @@
 // What a module's counters are told, and what their words become.
 #include <gmock/gmock.h>
+#include <numbers>
 #include "counterCodes.h"
 #include "counterInputSettings.h"
 #include "tCounterTask.h"
+#include "tDefault.h"
 
 using namespace nKVOVX100;
 using namespace nHostTest;
@@ -185,6 +187,28 @@ TEST_F(counterMeasurements, followAnEncodersVelocity) {
   EXPECT_DOUBLE_EQ(read(task, {100000000, 2000}), 60);
   task.set(kVelocityBInput.terminal, u"PFI0");
   EXPECT_THAT(refusal(task), StartsWith("-201298 43=property 8605, 25=\"/Dev1Bank1/PFI0\", 43=property 8606"));
+}
+
+TEST_F(counterMeasurements, takeOnlyTheExpectedRangeInOtherAngularUnits) {
+  tCounterTask plain(u"Dev1Bank1/ctr0", kAngularVelocity);
+  plain.set(kAngularVelocityUnits, kRadiansPerSecond);
+  EXPECT_THAT(plain.takeError(), StartsWith("-200077"));
+
+  tProductVariant module(tTestProducts::kModule, tTestProducts::kModule);
+  std::vector<tDefault> rows(module.defaults.velocity.begin(), module.defaults.velocity.end());
+  rows.push_back({kAngularVelocityUnits, kRevolutionsPerMinute, kOneOf<kRevolutionsPerMinute, kRadiansPerSecond, kDegreesPerSecond>});
+  module.defaults.velocity = rows;
+  const tAddedProduct added(module.product, module.defaults);
+  for (const auto& [units, oneTurn] : {std::pair(kRadiansPerSecond, 2 * std::numbers::pi), {kDegreesPerSecond, 360}}) {
+    tCounterTask task(u"Dev1Bank1/ctr0", kAngularVelocity);
+    task.set(kAngularVelocityUnits, units);
+    task.set(kVelocityPulsesPerRevolution, 512);
+    task.set(kCounterMinimum, oneTurn);
+    task.set(kCounterMaximum, 100 * oneTurn);
+    const tCICounterRecord r = compile(task);  // 512 Hz to 51.2 kHz
+    EXPECT_THAT((std::vector<u32>{r.divisor, r.measurementTime, r.timeout}), ElementsAre(5, 195313, 292969));
+    EXPECT_DOUBLE_EQ(read(task, {100000000, 512}), 60);  // one turn a second, in revolutions per minute
+  }
 }
 
 TEST_F(counterMeasurements, refusePulsesWithoutASize) {

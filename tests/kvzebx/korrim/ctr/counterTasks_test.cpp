@@ -66,6 +66,10 @@ TEST_F(counterTasks, countOnDemand) {
                         "tBRXCartridgeProcessorSupervisor 1, tBRXCartridgeFIFOSupervisor 1, tBrindleBatchSupervisor 491, "
                         "tPardoxCISubsystemSupervisor 1"));
 
+  const auto& misc = *task.findSettings<tBRXCartridgeMiscSettings>();
+  EXPECT_THAT((std::vector<i64>{misc.hasNoConverterFlag, misc.hasConverterFlag, misc.isKindNine, misc.resolution, misc.mode}),
+              ElementsAre(1, 0, 1, 32, 0));
+
   const auto& chassis = *task.findSettings<tKorrimCISubsystemSettings>();
   EXPECT_EQ(chassis.subsystem.transferKind, 0);
   ASSERT_EQ(chassis.subsystem.list.counters.size(), 1u);
@@ -259,6 +263,18 @@ TEST_F(counterTasks, takeTriggersTimebasesAndTimestampsFromTheChassis) {
   EXPECT_THAT(refusal(task), StartsWith("-200452 43=property 6393"));
 }
 
+TEST_F(counterTasks, areWatchedOnlyWithAClock) {
+  tCounterTask task(u"Dev1Bank1/ctr0");
+  task.set(kSyncUnlockBehavior, kMonitorSync);
+  EXPECT_THAT(refusal(task), StartsWith("-201298 166=property 12604"));
+  task.setClock(1000);
+  ASSERT_RUNS(task, start);
+  const auto* monitor = task.findSettings<tBRXChassisSyncMonitorSettings>();
+  ASSERT_TRUE(monitor);
+  EXPECT_EQ(monitor->watchedID, task.findSettings<tKorrimCISubsystemSettings>()->getRuntimePrimitiveID(task.status));
+  EXPECT_EQ(task.getOfDevice(kInputSyncLost.status), 0u);
+}
+
 TEST_F(counterTasks, refuseTransfersThatDoNotFitTheTiming) {
   tCounterTask task(u"Dev1Bank1/ctr0:1");
   task.setOnDevice(kInputBufferSize, 100);
@@ -413,25 +429,18 @@ TEST_F(counterTasks, surviveLackOfMemory) {
     own.add(u"Dev1Bank2/ctr0");
     own.setTiming(kArmStartSource, u"/Dev1Bank2/PFI7");
     own.setClock(1000);
-    own.setTiming(kNoSyncDomain, 1);  // a domain that gets no name has a code of its own
   };
   const auto start = [&](tStatus2& status) {
     task->start();
     status = std::exchange(task->status, tStatus2());
   };
   const auto observe = [&] { return testing::PrintToString(task->read(2)) + testing::PrintToString(listCounterRoutes()); };
-  const auto recover = [&] {  // settings that the task never got can't be updated: only then does it take a new task
-    if (task->verify() == kStatusUnexpected) build();
-    task->takeError();
-  };
   const auto buildAnew = [&](tStatus2& status) {
     build();
     status = std::exchange(task->status, tStatus2());
   };
   EXPECT_EQ(sweepAllocations({.work = buildAnew, .observe = observe, .cleanUp = [&] { task.reset(); }, .stride = 53}), "");
-  EXPECT_EQ(
-      sweepAllocations({.prepare = build, .work = start, .observe = observe, .recover = recover, .cleanUp = [&] { task.reset(); }, .stride = 97}),
-      "");
+  EXPECT_EQ(sweepAllocations({.prepare = build, .work = start, .observe = observe, .cleanUp = [&] { task.reset(); }, .stride = 97}), "");
 }
 
 TEST(counterSegments, filterTheArmStartAndTheClock) {
@@ -487,4 +496,84 @@ TEST(counterSegments, armAModuleFromTheOtherSegment) {
   EXPECT_EQ(subsystemOf(task).segment, 0u);
   EXPECT_EQ(subsystemOf(task).control.spansSegments, 1u);
   EXPECT_THAT(listArmStartRoutes(), Contains("/Dev1/Segment2/Slot2/Oversample > /Dev1/Segment1/Slot1/Oversample"));
+}
+
+TEST(counterSegments, comeOutLikeNewTasksAfterEveryChange) {
+  const tTwoSegmentChassis twoSegments;
+  tTestWorld world(tTwoSegmentChassis::kProduct, {kModule, kModule, kModule, kModule, kModule, kModule});
+  static constexpr tJZTimeAbsolute kSomeTime{0, kSecondsFrom1904To1970 + 1000};
+  static constexpr auto filterArmStart = [](tCounterTask& task, const char16_t* source) {
+    task.setTiming(kArmStartSource, source);
+    task.setTiming(kArmStartFilter.enable, 1);
+    task.setTiming(kArmStartFilter.minimumPulseWidth, 2e-6);
+  };
+  using tChange = void (*)(tCounterTask&);
+  const tChange kChanges[] = {[](tCounterTask&) {},
+                              [](tCounterTask& task) { task.setTiming(kSampleRate, 500.0); },
+                              [](tCounterTask& task) { filterArmStart(task, u"/Dev1Bank6/PFI7"); },
+                              [](tCounterTask& task) { filterArmStart(task, u"PFI1"); },
+                              [](tCounterTask& task) {
+                                task.setTiming(kArmStartType, kTime);
+                                task.setTiming(kArmStartTimescale, kDeviceTimescale);
+                                task.setTiming(kArmStartTime, kSomeTime);
+                              },
+                              [](tCounterTask& task) {
+                                task.setClock(2000);
+                                task.setTiming(kRequestedTimingEngine, 1);
+                                task.setTiming(kSampleClockSource, u"PFI0");
+                              },
+                              [](tCounterTask& task) {
+                                task.setClock(100);
+                                task.setTiming(kStartTriggerType, kTime);
+                                task.setTiming(kStartTriggerTimescale, kDeviceTimescale);
+                                task.setTiming(kStartTriggerTime, kSomeTime);
+                              }};
+  const auto undo = [&](tCounterTask& task) {
+    using nKVVIQ200::iTimingExpert;
+    tObject* offered = getDeviceExpert(*task.task.get(), world.chassis)->queryExpertInterface(nKVVUX100::classOf<iTimingExpert>(), task.status);
+    const auto reset = [&](auto... keys) {
+      (needAttribute(*objectCast<iTimingExpert>(offered), keys, task.status)->resetToDefault(task.status), ...);
+    };
+    reset(kSampleTimingType, kSampleRate, kSampleClockSource, kRequestedTimingEngine, kStartTriggerType, kArmStartType, kArmStartSource,
+          kArmStartFilter.enable);
+    nKVQYAI100::setAttributeStateNotVerified(task.task.get(), task.status);
+  };
+  const auto trace = [](tCounterTask& task) {
+    task.run(&nKVTOQ100::iTask::reserve);  // asks its questions in the order in which the settings first came
+    const tRecorder recorder;
+    task.start();
+    std::vector<std::string> lines = listCounterRoutes();
+    for (std::string& route : lines)  // a task keeps every time trigger that it has had, so their numbers differ
+      if (route.starts_with("/Dev1/TimeTrigger")) route.erase(route.find(" > ") - 1, 1);
+    std::ranges::sort(lines);
+    task.stop();
+    task.unreserve();
+    EXPECT_EQ(task.takeError(), "0");
+    lines.push_back(recorder.listRequests().c_str());
+    for (const std::size_t module : {0, 1}) {
+      const tCICounterList& list = countersOf(task, module);
+      const tCICounterRecord& r = list.counters[0];
+      lines.push_back(testing::PrintToString(std::vector<i64>{list.armStartSelect, list.isArmStartRising, list.armStartFilter,
+                                                              list.armStartFilterCount, r.divisor, r.measurementTime, r.timeout}));
+    }
+    const tTimingControllerRecord& timing = subsystemOf(task).timing;
+    lines.push_back(testing::PrintToString(std::vector<i64>{subsystemOf(task).transferKind, timing.sampleClockDivisor, timing.sampleDelay}));
+    return lines;
+  };
+
+  constexpr char16_t kChannels[] = u"Dev1Bank6/ctr0, Dev1Bank5/ctr1";
+  std::vector<std::vector<std::string>> expected;
+  for (const tChange change : kChanges) {
+    tCounterTask fresh(kChannels, kFrequency);
+    change(fresh);
+    expected.push_back(trace(fresh));
+  }
+  tCounterTask changing(kChannels, kFrequency);
+  for (std::size_t before = 0; before < std::size(kChanges); ++before)
+    for (std::size_t after = before + 1; after < std::size(kChanges); ++after)
+      for (const std::size_t now : {before, after}) {
+        undo(changing);
+        kChanges[now](changing);
+        ASSERT_EQ(trace(changing), expected[now]) << now << " of " << before << ", " << after;
+      }
 }

@@ -147,10 +147,9 @@ TEST_F(engineCounters, knowNothingOfTimeWhereTheChassisKeepsNone) {
 }
 
 TEST_F(engineCounters, surviveLackOfMemory) {
-  world.hardware.addDevice(u"Dev2", kDevice, true);  // joins no domain: one that gets no name has a code of its own
   std::optional<tCounterTask> task;
   const auto work = [&](tStatus2& status) {
-    tCounterTask& own = task.emplace(u"Dev2/_ctr1");
+    tCounterTask& own = task.emplace(u"Dev1/_ctr1");
     armByTime(own);
     own.commit();
     status = std::exchange(own.status, tStatus2());
