@@ -23,8 +23,8 @@ struct tLineWorld : private tLineTables, public tTestWorld {
 // A task with channels of lines, as a user handles it. All calls share one status.
 class tLineTask {
  public:
-  tLineTask(i32 channelType, std::initializer_list<const char16_t*> channels) : channelType(channelType) {
-    nKVQYAI100::MAPICreateTask(task, u"lines", u"", u"", nullptr, u"", status);
+  tLineTask(i32 channelType, std::initializer_list<const char16_t*> channels, const char16_t* remoteHost = u"") : channelType(channelType) {
+    nKVQYAI100::MAPICreateTask(task, u"lines", u"", u"", nullptr, remoteHost, status);
     for (const char16_t* lines : channels) add(lines);
   }
   ~tLineTask() { nKVQYAI100::MAPIDestroyTask(task, nullptr, status); }
@@ -33,7 +33,9 @@ class tLineTask {
 
   void add(const tWString& lines) {  // one channel for all of them, named like them
     lines.checkAllocation(status);
+    tVector<tCIWString> names;
     nKVQYAI100::MAPICreateChannel(task, u"", lines, channelType == kDigitalInput ? kLineInput : kLineOutput, channelType, 1, u"", names, status);
+    if (!status.isFatal()) ++channelCount;
   }
   template <class K>
   void setChannel(tAttributeKey<K> key, const tValueOf<K>& value, const tVector<tCIWString>& channels = {}) {
@@ -86,14 +88,14 @@ class tLineTask {
   void write(std::vector<u32> values) {
     nKVQYRL100::tInterleavedOutputScalingStrategy<u32> strategy(nKVQYRL100::iScaler::kLineStatesU32, values.data());
     if (nKVQYAI100::tWriter* writer = task->getWriter(status))
-      writer->write(kLineStates, values.size() / names.size(), strategy, nullptr, nullptr, status);
+      writer->write(kLineStates, values.size() / channelCount, strategy, nullptr, nullptr, status);
   }
   std::vector<u32> read(u64 samples = 1) {
-    std::vector<u32> values(samples * names.size());
+    std::vector<u32> values(samples * channelCount);
     nKVQYRL100::tInterleavedInputScalingStrategy<u32> strategy(nKVQYRL100::iScaler::kLineStatesU32, values.data());
     u64 count = 0;
     if (nKVQYAI100::tReader* reader = task->getReader(status)) reader->read(kLineStates, samples, strategy, &count, nullptr, status);
-    values.resize(count * names.size());
+    values.resize(count * channelCount);
     return values;
   }
 
@@ -122,7 +124,7 @@ class tLineTask {
   }
 
   const i32 channelType;
-  tVector<tCIWString> names;
+  std::size_t channelCount = 0;
 };
 
 // The requests to the primitives of lines since the last call: "T 4100, P 2". T is the timing controller, P the device's transfer,

@@ -6,7 +6,7 @@ namespace nKVOVR100 {
 struct tBRXCartridgeDIODirectionSettings : tSettings<tBRXCartridgeDIODirectionSettings> {
   static auto fields(auto& s) {
     return tieFields(s.reserved, s.miscID, s.processorID, s.identifier, s.inputMask, s.outputMask, s.tristateMask, s.undrivenMask, s.drivenMask,
-                     s.userCode, s.user, s.directionMask, s.device, s.hasWatchdog);
+                     s.userCode, s.user, s.isUnbuffered, s.device, s.hasWatchdog);
   }
   u32 reserved = 0;
   u32 miscID = kAllOnes, processorID = kAllOnes;
@@ -15,8 +15,8 @@ struct tBRXCartridgeDIODirectionSettings : tSettings<tBRXCartridgeDIODirectionSe
   u32 undrivenMask = 0, drivenMask = 0;  // input or tristate; output and not tristate
   i32 userCode = 0;                      // who works with the module: the description of a settings manager
   tWString user;
-  u32 directionMask = 0;  // no mask: 1 when kDigitalInput6288 is 0, else 0
-  tGUID device;
+  u32 isUnbuffered = 0;  // kDigitalInput6288 is 0
+  tGUID device;          // in a task the chassis; the module when it is brought up
   u32 hasWatchdog = 0;
 };
 
@@ -28,11 +28,11 @@ struct tBRXCartridgeLineFilterSettings : tSettings<tBRXCartridgeLineFilterSettin
 
 struct tBRXMultiCartridgeChangeDetectionSettings : tSettings<tBRXMultiCartridgeChangeDetectionSettings> {  // over all modules of a chassis
   static auto fields(auto& s) {
-    return tieFields(s.isProgrammable, s.sampleWidth, s.isFinite, s.samplesPerChannel, s.hasSegments, s.reserved, s.identifier, s.targetID,
-                     s.moduleIDs, s.readerID, s.isEnabled);
+    return tieFields(s.isPolled, s.sampleWidth, s.isFinite, s.samplesPerChannel, s.hasSegments, s.reserved, s.identifier, s.targetID, s.moduleIDs,
+                     s.readerID, s.isEnabled);
   }
-  u32 isProgrammable = 0;  // 1: programmed I/O in place of DMA
-  u32 sampleWidth = 0;     // bytes, of all lanes
+  u32 isPolled = 0;     // 1: programmed I/O in place of DMA
+  u32 sampleWidth = 0;  // bytes, of all lanes
   u32 isFinite = 0;
   u64 samplesPerChannel = 0;
   u32 hasSegments = 0, reserved = 0;

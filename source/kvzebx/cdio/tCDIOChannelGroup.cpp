@@ -32,7 +32,7 @@ void tCDIOChannelGroup::join(tCDIOChannelExpert& channel, bool isFirst, tAgreedT
   for (tTransferAttribute& attribute : channel.transferAttributes) {
     const tTransferAttributeRow& row = attribute.getRow();
     if (row.direction != direction) continue;
-    const tAgreedValue wish = attribute.getWish(status);
+    const tAgreedValue wish = attribute.getWish();
     tAgreedValue& agreed = transfer.*row.agreed;
     if (isFirst) agreed.value = wish.value;
     agreed.isSetByUser |= wish.isSetByUser;

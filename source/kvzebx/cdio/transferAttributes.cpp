@@ -14,10 +14,10 @@ tAttributeBase& tTransferAttribute::get() {
   return std::visit([](tAttributeBase& typed) -> tAttributeBase& { return typed; }, attribute);
 }
 
-tAgreedValue tTransferAttribute::getWish(tStatus2& status) {
+tAgreedValue tTransferAttribute::getWish() const {
   const u32 state = get().getState();
   const bool isChosen = state == nKVVIQ200::kStateUser || state == nKVVIQ200::kStateExpert;
-  const i64 value = std::visit([&](auto& typed) -> i64 { return isChosen ? typed.getValue(status) : typed.getDefaultValue(); }, attribute);
+  const i64 value = std::visit([&](const auto& typed) -> i64 { return isChosen ? typed.getRequestedValue() : typed.getDefaultValue(); }, attribute);
   return {value, state == nKVVIQ200::kStateUser};
 }
 

@@ -33,8 +33,8 @@ class tTransferAttribute {  // one of them, of whichever type
   nKVVIQ200::tAttributeBase& get();
   const nKVVIQ200::tAttributeBase& get() const { return const_cast<tTransferAttribute*>(this)->get(); }
 
-  // What the channel asks for. Where nobody set it that is the default, not what an earlier verification has made of it.
-  tAgreedValue getWish(tStatus2& status);
+  // What the channel asks for: the value that was set, or else the default. Never what an earlier verification has made of it.
+  tAgreedValue getWish() const;
   void takeAgreedValue(const tCDIODeviceNode& node, tStatus2& status);  // and counts as verified
 
  private:

@@ -4,9 +4,6 @@
 
 namespace nKVOVX100 {
 using namespace nKVWAJ100;
-using tInputBuilder = tTessikChassisCDIOInputStreamSettingsBuilder;
-using tOutputBuilder = tTessikChassisCDIOOutputStreamSettingsBuilder;
-using tPolledBuilder = tTessikChassisProgIOChangeDetectionStreamSettingsBuilder;
 
 namespace {
 const tChassisRecord& getChassis(const tCDIODeviceCapabilities& device) { return *device.getIdentity().product->chassis; }
@@ -45,25 +42,25 @@ u32 getOutputBufferSamples(const tCDIODeviceCapabilities& chassis, const nKVJWX1
 
 // Inputs
 
-void tInputBuilder::setUp(tStatus2& status) {
+void tTessikChassisCDIOInputStreamSettingsBuilder::setUp(tStatus2& status) {
   tQRT5CDIOInputStreamSettingsBuilder::setUp(status);
   dmaSettings.getSettings().hasWatchdog = getChassis(*capabilities).watchdog != nullptr;
   lanes.initialize(task, *capabilities, *deviceNode, status);
 }
 
-u32 tInputBuilder::getRawDataWidth(tStatus2& status) const {
+u32 tTessikChassisCDIOInputStreamSettingsBuilder::getRawDataWidth(tStatus2& status) const {
   constexpr u32 kBytesOfSerialModule = 4;
   return status.isFatal() ? 0 : sumSegmentWidths(*capabilities, deviceNode->hasSerialLines ? kBytesOfSerialModule : 1, nullptr);
 }
 
-void tInputBuilder::compile(tStatus2& status) {
+void tTessikChassisCDIOInputStreamSettingsBuilder::compile(tStatus2& status) {
   if (status.isFatal()) return;
   tQRT5CDIOInputStreamSettingsBuilder::compile(status);
   adaptors.build(task, getDevice(), capabilities->moduleSlotMask, dmaSettings.getPrimitiveID(), tDMAAdaptorList::kInput, status);
   adaptors.commit(status);
 }
 
-void tInputBuilder::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+void tTessikChassisCDIOInputStreamSettingsBuilder::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   addAroundAdaptors(adaptors, code, adder, status, [&] {
     const bool haveLanesTheLead = code == kControlCommit || code == kControlStop;  // they are watched only while the stream runs
     if (haveLanesTheLead) lanes.addControlOperations(code, adder, status);
@@ -72,7 +69,7 @@ void tInputBuilder::addControlOperations(u32 code, tControlOperationAdder& adder
   });
 }
 
-void tInputBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
+void tTessikChassisCDIOInputStreamSettingsBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
   tQRT5CDIOInputStreamSettingsBuilder::removeAllSettingsFromRuntime(status);
   adaptors.withdraw(status);
   lanes.withdraw(status);
@@ -80,19 +77,19 @@ void tInputBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
 
 // Outputs
 
-u32 tOutputBuilder::getRawDataWidth(tStatus2& status) const {
+u32 tTessikChassisCDIOOutputStreamSettingsBuilder::getRawDataWidth(tStatus2& status) const {
   return status.isFatal() ? 0 : sumSegmentWidths(*capabilities, deviceNode->hasSerialLines ? deviceNode->largestLineCount / 8 : 1, lineTree);
 }
 
-u32 tOutputBuilder::getDeviceBufferSamples() const { return getOutputBufferSamples(*capabilities, *lineTree); }
+u32 tTessikChassisCDIOOutputStreamSettingsBuilder::getDeviceBufferSamples() const { return getOutputBufferSamples(*capabilities, *lineTree); }
 
-u32 tOutputBuilder::getDeviceBufferBytes() const {
+u32 tTessikChassisCDIOOutputStreamSettingsBuilder::getDeviceBufferBytes() const {
   constexpr u32 kStreamsSharingTheBuffer = 4;
   if (deviceNode->isSerialThroughAdaptors()) return getChassis(*capabilities).outputBufferSize / kStreamsSharingTheBuffer;
   return tQRT5CDIOOutputStreamSettingsBuilder::getDeviceBufferBytes();
 }
 
-void tOutputBuilder::compile(tStatus2& status) {
+void tTessikChassisCDIOOutputStreamSettingsBuilder::compile(tStatus2& status) {
   if (status.isFatal()) return;
   dmaSettings.getSettings().hasWatchdog = getChassis(*capabilities).watchdog != nullptr;
   tQRT5CDIOOutputStreamSettingsBuilder::compile(status);
@@ -101,25 +98,25 @@ void tOutputBuilder::compile(tStatus2& status) {
   adaptors.commit(status);
 }
 
-void tOutputBuilder::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+void tTessikChassisCDIOOutputStreamSettingsBuilder::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   addAroundAdaptors(adaptors, code, adder, status, [&] { tDMAStreamBuilder::addControlOperations(code, adder, status); });
 }
 
-void tOutputBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
+void tTessikChassisCDIOOutputStreamSettingsBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
   tQRT5CDIOOutputStreamSettingsBuilder::removeAllSettingsFromRuntime(status);
   adaptors.withdraw(status);
 }
 
 // Change detection without a buffer
 
-void tPolledBuilder::setUp(tStatus2& status) {
+void tTessikChassisProgIOChangeDetectionStreamSettingsBuilder::setUp(tStatus2& status) {
   tQRT5ProgIOChangeDetectionStreamSettingsBuilder::setUp(status);
   lanes.initialize(task, *capabilities, *deviceNode, status);
-  lanes.all.getSettings().isProgrammable = 1;
+  lanes.all.getSettings().isPolled = 1;
   lanes.all.getSettings().hasSegments = getChassis(*capabilities).segmentCount > 1;
 }
 
-void tPolledBuilder::compileStreamSettings(tStatus2& status) {
+void tTessikChassisProgIOChangeDetectionStreamSettingsBuilder::compileStreamSettings(tStatus2& status) {
   nKVOVR100::tBRXMultiCartridgeChangeDetectionSettings& settings = lanes.all.getSettings();
   settings.sampleWidth = commitReaders(status);
   settings.readerID = getCombiningReaderID();
@@ -129,7 +126,7 @@ void tPolledBuilder::compileStreamSettings(tStatus2& status) {
   channelGroup->setInputStreamID(lanes.all.getPrimitiveID(), status);
 }
 
-void tPolledBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
+void tTessikChassisProgIOChangeDetectionStreamSettingsBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
   lanes.withdraw(status);
   tQRT5ProgIOChangeDetectionStreamSettingsBuilder::removeAllSettingsFromRuntime(status);
 }

@@ -5,11 +5,10 @@
 #include "tBRXCartridgePhysicalChannelMapper.h"
 
 namespace nKVOVX100 {
-using tExpert = tBRXCartridgeDIOChannelExpert;
 using tMapper = tBRXCartridgePhysicalChannelMapper;
 
 // A single line gives its name, a port those of its lines.
-tVector<tCIWString> tExpert::expandPhysicalChannel(const tCIWString& physicalName, tStatus2& status) const {
+tVector<tCIWString> tBRXCartridgeDIOChannelExpert::expandPhysicalChannel(const tCIWString& physicalName, tStatus2& status) const {
   const tChannelRecord* record = tMapper::findLineRecord(*module.identity->product, physicalName, status);
   if (!record) return {};
   tVector<tCIWString> names =
@@ -19,7 +18,7 @@ tVector<tCIWString> tExpert::expandPhysicalChannel(const tCIWString& physicalNam
 }
 
 // The channel's lines among those of a full name, each once. True: it names no others. Of another device: an error in `nameStatus`.
-bool tExpert::collectLines(const tCIWString& given, tLineList& found, tStatus2& nameStatus, tStatus2& status) const {
+bool tBRXCartridgeDIOChannelExpert::collectLines(const tCIWString& given, tLineList& found, tStatus2& nameStatus, tStatus2& status) const {
   tCIWString device, linePart;
   nKVJWX100::parseFullyQualifiedPhysicalChannel(given, device, linePart, status);
   if (status.isFatal()) return false;
@@ -46,13 +45,13 @@ bool tExpert::collectLines(const tCIWString& given, tLineList& found, tStatus2& 
   return areAllOwn && !nameStatus.isFatal() && !status.isFatal();
 }
 
-bool tExpert::namesChannel(const tCIWString& given, tStatus2& status) const {
+bool tBRXCartridgeDIOChannelExpert::namesChannel(const tCIWString& given, tStatus2& status) const {
   tLineList found;
   tStatus2 nameStatus;  // another name is no fault here
   return given == name || (collectLines(given, found, nameStatus, status) && found.size() == lines.size());
 }
 
-tExpert::tLineList tExpert::getAllLines(tStatus2& status) const {
+tBRXCartridgeDIOChannelExpert::tLineList tBRXCartridgeDIOChannelExpert::getAllLines(tStatus2& status) const {
   tLineList all;
   for (const auto& line : lines) all.push_back(line.get());
   all.checkAllocation(status);
@@ -60,7 +59,8 @@ tExpert::tLineList tExpert::getAllLines(tStatus2& status) const {
 }
 
 // None, without an error: the parent may know the name.
-std::optional<tExpert::tLineList> tExpert::findTristateLines(const tCIWString& given, tStatus2& status) const {
+std::optional<tBRXCartridgeDIOChannelExpert::tLineList> tBRXCartridgeDIOChannelExpert::findTristateLines(const tCIWString& given,
+                                                                                                         tStatus2& status) const {
   tLineList found;
   tStatus2 nameStatus;
   collectLines(given, found, nameStatus, status);
@@ -71,7 +71,7 @@ std::optional<tExpert::tLineList> tExpert::findTristateLines(const tCIWString& g
 }
 
 // The one attribute of the whole channel. That an attribute exists only for each line is no error here.
-iAttribute* tExpert::queryWholeChannel(u32 id, bool& isPerLine, tStatus2& status) {
+iAttribute* tBRXCartridgeDIOChannelExpert::queryWholeChannel(u32 id, bool& isPerLine, tStatus2& status) {
   if (status.isFatal()) return nullptr;
   tLocalStatus own(status);
   iAttribute* attribute = queryChannelAttributePtr(id, own);
@@ -80,7 +80,7 @@ iAttribute* tExpert::queryWholeChannel(u32 id, bool& isPerLine, tStatus2& status
   return attribute;
 }
 
-void tExpert::queryChannelAttributePtr(u32 id, tVector<iAttribute*>& found, tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::queryChannelAttributePtr(u32 id, tVector<iAttribute*>& found, tStatus2& status) {
   if (status.isFatal()) return;
   bool isPerLine = false;
   if (id == kLineTristate) {
@@ -92,7 +92,7 @@ void tExpert::queryChannelAttributePtr(u32 id, tVector<iAttribute*>& found, tSta
   found.checkAllocation(status);
 }
 
-void tExpert::queryChannelAttributePtr(u32 id, const tCIWString& given, tVector<iAttribute*>& found, tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::queryChannelAttributePtr(u32 id, const tCIWString& given, tVector<iAttribute*>& found, tStatus2& status) {
   if (status.isFatal()) return;
   bool isPerLine = false;
   const std::optional<tLineList> named = id == kLineTristate ? findTristateLines(given, status) : std::nullopt;
@@ -107,7 +107,7 @@ void tExpert::queryChannelAttributePtr(u32 id, const tCIWString& given, tVector<
   found.checkAllocation(status);
 }
 
-void tExpert::expandChannelContext(u32 id, const tCIWString& given, tVector<tCIWString>& names, tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::expandChannelContext(u32 id, const tCIWString& given, tVector<tCIWString>& names, tStatus2& status) {
   if (status.isFatal()) return;
   bool isPerLine = false;
   if (const std::optional<tLineList> named = id == kLineTristate ? findTristateLines(given, status) : std::nullopt) {
@@ -120,7 +120,7 @@ void tExpert::expandChannelContext(u32 id, const tCIWString& given, tVector<tCIW
   names.checkAllocation(status);
 }
 
-void tExpert::expandEmptyChannelContext(u32 id, tVector<tCIWString>& names, tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::expandEmptyChannelContext(u32 id, tVector<tCIWString>& names, tStatus2& status) {
   if (status.isFatal()) return;
   bool isPerLine = false;
   if (id == kLineTristate) {

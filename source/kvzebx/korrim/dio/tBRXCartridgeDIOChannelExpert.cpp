@@ -10,7 +10,6 @@
 namespace nKVOVX100 {
 using namespace nKVQYEL200;
 using nKVVIQ200::iChannelExpertMultiAttributeAccessor, nKVVUX100::classOf;
-using tExpert = tBRXCartridgeDIOChannelExpert;
 
 namespace {
 constexpr i32 kErrorLineIsNoOutput = -200012, kErrorLineIsNoInput = -200647;
@@ -19,23 +18,24 @@ constexpr tAttributeHash<6> kKeys({kPhysicalLines, kModuleFilterEnable, kModuleF
                                    kLineFilterInterval});
 }
 
-// Returns whether the task must be verified again.
-bool tExpert::tDIOLine::commit(iAttribute& attribute, tStatus2& status) {
+// Returns whether the task must be verified again: only a compile makes a change outlast the reservation.
+bool tBRXCartridgeDIOChannelExpert::tDIOLine::commit(iAttribute& attribute, tStatus2& status) {
   if (&attribute != &tristate) status.setCode(kStatusUnexpected, "kvovru");
   const u32 value = tristate.getValue(status);
   if (status.isFatal()) return true;
   if (directions) {
     if (!directions->canActAtOnce(status)) return true;
+    if ((directions->getOutputLines() & getBit()) == 0) return false;  // an input never drives its line
     const u32 toTristate = value != 0 ? getBit() : 0, toDrive = getBit() & ~toTristate;
     if ((directions->getTristateLines() & getBit()) == toTristate) return false;
     directions->setTristateLines(toTristate, toDrive, status);
   }
-  const bool hasParentChanged = parentTristate && parentTristate->setAndCommit(nKVVIQ200::kStateExpert, value, status);
-  return hasParentChanged || status.isFatal();
+  if (parentTristate) pushValue(*parentTristate, value, status);
+  return true;
 }
 
-void tExpert::initialize(const tCIWString& newName, iTaskFacade* newTask, iChannelExpert* newParent, const tModule& newModule,
-                         const tVector<tCIWString>& lineNames, const tVector<tCIWString>& parentLineNames, tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::initialize(const tCIWString& newName, iTaskFacade* newTask, iChannelExpert* newParent, const tModule& newModule,
+                                               const tVector<tCIWString>& lineNames, const tVector<tCIWString>& parentLineNames, tStatus2& status) {
   if (!newParent) status.setCode(kStatusNoInterface, "kvovru");
   if (status.isFatal()) return;
   tChannelExpert::initialize(newName, newTask, newParent, status);
@@ -60,7 +60,8 @@ void tExpert::initialize(const tCIWString& newName, iTaskFacade* newTask, iChann
   if (auto* slot = needAttribute(*parent, kSlotNumber, status)) pushValue(*slot, module.identity->slotIndex, status);
 }
 
-void tExpert::addLine(const tCIWString& lineName, const tCIWString& parentLineName, iAttribute* parentTristate, tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::addLine(const tCIWString& lineName, const tCIWString& parentLineName, iAttribute* parentTristate,
+                                            tStatus2& status) {
   const tChannelRecord* record = tBRXCartridgePhysicalChannelMapper::findLineRecord(*module.identity->product, lineName, status);
   if (record && (record->lineCount != 0 || record->port >= getRecord().ports.size())) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return;
@@ -85,14 +86,14 @@ void tExpert::addLine(const tCIWString& lineName, const tCIWString& parentLineNa
   lines.checkAllocation(status);
 }
 
-void tExpert::resolveDirection(tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::resolveDirection(tStatus2& status) {
   if (direction || !channelType || status.isFatal()) return;
   const i32 type = channelType->getValue(status);
   if (type != kDigitalInput && type != kDigitalOutput) status.setCode(kStatusUnexpected, "kvovru");
   direction = type == kDigitalOutput ? kDigitalOutput : kDigitalInput;
 }
 
-iAttribute* tExpert::queryChannelAttributePtr(u32 id, tStatus2& status) {
+iAttribute* tBRXCartridgeDIOChannelExpert::queryChannelAttributePtr(u32 id, tStatus2& status) {
   // Whoever asks for the type may be about to set it.
   if (id != kChannelType) resolveDirection(status);
   if (status.isFatal() || !parent) return nullptr;
@@ -107,7 +108,7 @@ iAttribute* tExpert::queryChannelAttributePtr(u32 id, tStatus2& status) {
   return status.isFatal() ? nullptr : parent->queryChannelAttributePtr(id, status);
 }
 
-tObject* tExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2&) {
+tObject* tBRXCartridgeDIOChannelExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2&) {
   const bool isOffered = wanted == classOf<iChannelExpertMultiAttributeAccessor>() || wanted == classOf<iInputProviderExpert>() ||
                          wanted == classOf<iOutputProviderExpert>();
   return isOffered ? this : nullptr;
@@ -115,7 +116,7 @@ tObject* tExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2
 
 // Analysis
 
-void tExpert::analyzeChannel(tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::analyzeChannel(tStatus2& status) {
   if (status.isFatal()) return;
   const tNamingScope errorsNameTheChannel(name, status);
   queryChannelAttributePtr(kChannelType, status);
@@ -135,7 +136,7 @@ void tExpert::analyzeChannel(tStatus2& status) {
     if (line->parentTristate && !line->tristate.isVerified()) pushValue(*line->parentTristate, line->tristate.getValue(status), status);
 }
 
-void tExpert::checkUsages(tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::checkUsages(tStatus2& status) {
   if (!isOutput() && mayBeBuffered->getValue(status) == 0) return;
   const tUsage needed = isOutput() ? tUsage::kLineOutput : tUsage::kLineInput;
   for (const auto& line : lines)
@@ -148,7 +149,7 @@ void tExpert::checkUsages(tStatus2& status) {
 
 // Compilation
 
-void tExpert::collectLineMasks(tLineMasks& masks, bool isOnDemand, const tSerialPlace& serialPlace, tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::collectLineMasks(tLineMasks& masks, bool isOnDemand, const tSerialPlace& serialPlace, tStatus2& status) {
   if (status.isFatal()) return;
   const tNamingScope errorsNameTheChannel(name, status);
   const bool usesOnboardMemory = isOutput() && readValue(*parent, kDigitalOutput8805, status) != 0;
@@ -169,7 +170,7 @@ void tExpert::collectLineMasks(tLineMasks& masks, bool isOnDemand, const tSerial
   attributes.markAllCompiled(status);
 }
 
-void tExpert::rebuildExpressions(bool usesOutputPath, bool isOnDemand, const tSerialPlace& serialPlace, tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::rebuildExpressions(bool usesOutputPath, bool isOnDemand, const tSerialPlace& serialPlace, tStatus2& status) {
   physicalLines.setVerified(false);  // until all of this has succeeded
   if (!isSerial()) describePort(usesOutputPath, status);
   u32 changed = 0;
@@ -187,7 +188,7 @@ void tExpert::rebuildExpressions(bool usesOutputPath, bool isOnDemand, const tSe
 }
 
 // The lines of a clocked output lie in the chassis's own port, where each slot has one byte. All others begin at bit 0 of their port.
-void tExpert::describePort(bool usesOutputPath, tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::describePort(bool usesOutputPath, tStatus2& status) {
   const tDigitalRecord* chassis = module.identity->carrier->digital;
   const u32 bytesOfChassisPort = chassis && chassis->ports.size() > 1 ? chassis->ports[1].lineCount / kLinesPerByte : 0;
   tBRXCartridgeParallelDIOScaleExpression port;
@@ -214,7 +215,7 @@ void tExpert::describePort(bool usesOutputPath, tStatus2& status) {
 }
 
 // The modules of a clocked output share each sample in the order of their slots, all with the same width.
-void tExpert::placeInSerialSample(const tSerialPlace& place, tStatus2& status) {
+void tBRXCartridgeDIOChannelExpert::placeInSerialSample(const tSerialPlace& place, tStatus2& status) {
   auto* specification = objectCast<tOutputDigitalDataSpecification>(outputExpression, status);
   if (!specification || specification->getPortByteOffsetVtr().empty()) return;
   tVector<u32> bytes = specification->getPortByteOffsetVtr(), bits = specification->getLineBitOffsetVtr();
@@ -228,13 +229,13 @@ void tExpert::placeInSerialSample(const tSerialPlace& place, tStatus2& status) {
   specification->setLineBitOffsetVtr(bits, status);
 }
 
-iInputExpression* tExpert::getInputExpression(u32& changed, tStatus2& status) {
+iInputExpression* tBRXCartridgeDIOChannelExpert::getInputExpression(u32& changed, tStatus2& status) {
   if (status.isFatal()) return nullptr;
   if (haveExpressionsChanged) changed = 1;
   return inputExpression;
 }
 
-iOutputExpression* tExpert::getScaledOutputExpression(u32& changed, tStatus2& status) {
+iOutputExpression* tBRXCartridgeDIOChannelExpert::getScaledOutputExpression(u32& changed, tStatus2& status) {
   if (status.isFatal()) return nullptr;
   if (haveExpressionsChanged) changed = 1;
   return outputExpression;

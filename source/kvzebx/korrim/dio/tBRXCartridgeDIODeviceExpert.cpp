@@ -8,8 +8,6 @@
 #include "tDefault.h"
 
 namespace nKVOVX100 {
-using tExpert = tBRXCartridgeDIODeviceExpert;
-
 namespace {
 constexpr i32 kErrorLineReserved = -200014;
 enum tLineRequest : u32 { kFlaggedLines = 420, kStatusWord = 421 };
@@ -17,7 +15,7 @@ constexpr tAttributeHash<8> kKeys({kOutputStatus10728.channels, kModuleStatus, k
                                    kModuleFilterCount, kLineFilterCounts});
 }
 
-void tExpert::setUp(tStatus2& status) {
+void tBRXCartridgeDIODeviceExpert::setUp(tStatus2& status) {
   const tProductDescriptor& product = *identity.product;
   if (!product.digital || product.digital->ports.empty() || !product.processor) status.setCode(kErrorProductNotInTable, "kvovru");
   if (status.isFatal()) return;
@@ -37,7 +35,7 @@ void tExpert::setUp(tStatus2& status) {
 }
 
 // The program depends on the timing. The bus stays as it was made, unless the module is a serial one.
-void tExpert::setUpProcessor(tStatus2& status) {
+void tBRXCartridgeDIODeviceExpert::setUpProcessor(tStatus2& status) {
   processor.initialize(task, identity, nullptr, status);
   processor.addFIFO(status);
   processor.addMisc(status);
@@ -52,7 +50,7 @@ void tExpert::setUpProcessor(tStatus2& status) {
   bus.user.checkAllocation(status);
 }
 
-void tExpert::setParentExpert(iDeviceExpert* newParent, tStatus2& status) {
+void tBRXCartridgeDIODeviceExpert::setParentExpert(iDeviceExpert* newParent, tStatus2& status) {
   if (status.isFatal()) return;
   auto* operations = newParent ? queryInterface<nKVJWX100::iDigControlProviderExpert>(*newParent, status) : nullptr;
   if (!operations) status.setCode(kStatusNoInterface, "kvovru");
@@ -68,7 +66,8 @@ void tExpert::setParentExpert(iDeviceExpert* newParent, tStatus2& status) {
 
 // Channels
 
-iChannelExpert* tExpert::createChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfigurationItr& place, tStatus2& status) {
+iChannelExpert* tBRXCartridgeDIODeviceExpert::createChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfigurationItr& place,
+                                                            tStatus2& status) {
   if (!parent) status.setCode(kStatusNoInterface, "kvovru");
   if (status.isFatal()) return nullptr;
   placeAtParent = &place.getParentPhysicalChannelConfigurationItr().getPhysicalChannelConfigurationRef();
@@ -78,8 +77,8 @@ iChannelExpert* tExpert::createChannel(const tCIWString& name, const nKVVIQ200::
   return channel;
 }
 
-iChannelExpert* tExpert::makeChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfiguration& place, iChannelExpert* parentChannel,
-                                     tStatus2& status) {
+iChannelExpert* tBRXCartridgeDIODeviceExpert::makeChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfiguration& place,
+                                                          iChannelExpert* parentChannel, tStatus2& status) {
   using tChannel = tBRXCartridgeDIOChannelExpert;
   std::unique_ptr<tChannel> channel(nKVVUX100::newInstanceAs<tChannel>(nKVVUX100::classOf<tChannel>(), status));
   if (!channel) return nullptr;
@@ -91,12 +90,12 @@ iChannelExpert* tExpert::makeChannel(const tCIWString& name, const nKVVIQ200::tP
 }
 
 // The chassis's channel of that name may serve another module.
-void tExpert::disableChannel(const tCIWString& name, tStatus2& status) {
+void tBRXCartridgeDIODeviceExpert::disableChannel(const tCIWString& name, tStatus2& status) {
   if (placeAtParent || channels.find(name)) tDeviceExpert::disableChannel(name, status);
 }
 
 // The user doesn't know the chassis's names of a module's lines.
-void tExpert::nameReservedLineAsModuleDoes(tStatus2& status) const {
+void tBRXCartridgeDIODeviceExpert::nameReservedLineAsModuleDoes(tStatus2& status) const {
   using tName = nKVJOXT100::tIntrinsicTypeReportable<tWString>;
   nKVJOXT100::tStatus2Description* description = status.getDescription();
   tStatus2 own;  // the error matters more than its wording
@@ -111,11 +110,11 @@ void tExpert::nameReservedLineAsModuleDoes(tStatus2& status) const {
 
 // Verification
 
-iTimingExpert* tExpert::needTiming(tStatus2& status) const {
+iTimingExpert* tBRXCartridgeDIODeviceExpert::needTiming(tStatus2& status) const {
   return objectCast<iTimingExpert>(parent->queryExpertInterface(nKVVUX100::classOf<iTimingExpert>(), status), status);
 }
 
-void tExpert::analyzeChannels(tStatus2& status) {
+void tBRXCartridgeDIODeviceExpert::analyzeChannels(tStatus2& status) {
   if (status.isFatal() || !hasChannels()) return;
   const tNamingScope errorsNameTheDevice(identity.device, status);
   iTimingExpert* timing = needTiming(status);
@@ -123,12 +122,12 @@ void tExpert::analyzeChannels(tStatus2& status) {
     filters.analyze(channels.getAll(), *timingType, status);
 }
 
-void tExpert::analyzeTiming(tStatus2& status) {
+void tBRXCartridgeDIODeviceExpert::analyzeTiming(tStatus2& status) {
   const tNamingScope errorsNameTheDevice(identity.device, status);
   for (iDeviceExpert* child : children) child->analyzeTiming(status);
 }
 
-void tExpert::compile(tStatus2& status) {
+void tBRXCartridgeDIODeviceExpert::compile(tStatus2& status) {
   if (status.isFatal()) return;
   const tNamingScope errorsNameTheDevice(identity.device, status);
   if (!hasChannels()) return parallel ? parallel->compile({}, status) : void();
@@ -160,12 +159,12 @@ void tExpert::compile(tStatus2& status) {
 
 // Attributes
 
-tObject* tExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
+tObject* tBRXCartridgeDIODeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   const bool isOffered = wanted == nKVVUX100::classOf<iDeviceExpert>() || wanted == nKVVUX100::classOf<iDeviceExpertAccessor>();
   return isOffered && !status.isFatal() ? this : nullptr;
 }
 
-iAttribute* tExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
+iAttribute* tBRXCartridgeDIODeviceExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
   constexpr u32 kFlagsChannels = 1;
   iAttribute* attribute = getAttributePtr(id, status);
   if (attribute == &moduleStatus && !filters.hasFiltersPerLine()) return nullptr;
@@ -174,24 +173,23 @@ iAttribute* tExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
   return filter && filter->kind == kFlagsChannels ? attribute : nullptr;
 }
 
-// Before the task is reserved there is nobody to tell: its next verification carries the width.
-bool tExpert::commit(iAttribute& attribute, tStatus2& status) {
+// A reserved module hears of the width at once. Either way only the next verification brings it into the settings.
+bool tBRXCartridgeDIODeviceExpert::commit(iAttribute& attribute, tStatus2& status) {
   if (attribute.getID() != kModuleLineFilterWidth || !filters.hasFiltersPerLine()) return false;
-  if (!task->canPerformControlOperations(status)) return true;
-  filters.sendLineCounts(channels.getAll(), lineRequestID.getValue(status), status);
-  return status.isFatal();
+  if (task->canPerformControlOperations(status)) filters.sendLineCounts(channels.getAll(), lineRequestID.getValue(status), status);
+  return true;
 }
 
-u32 tExpert::ask(u32 request, tStatus2& status) {
+u32 tBRXCartridgeDIODeviceExpert::ask(u32 request, tStatus2& status) {
   return tControlTarget(task, lineRequestID.getValue(status)).ask<u32>(request, std::tuple(), status);
 }
 
-void tExpert::retrieve(iAttribute& attribute, tStatus2& status) {
+void tBRXCartridgeDIODeviceExpert::retrieve(iAttribute& attribute, tStatus2& status) {
   if (&attribute == &flaggedChannels) retrieveFlaggedChannels(status);
   if (&attribute == &moduleStatus) moduleStatus.setCoercedValue(hasChannels() ? ask(kStatusWord, status) : 0, status);
 }
 
-void tExpert::retrieveFlaggedChannels(tStatus2& status) {
+void tBRXCartridgeDIODeviceExpert::retrieveFlaggedChannels(tStatus2& status) {
   const u32 flaggedLines = hasChannels() ? ask(kFlaggedLines, status) : 0;
   tVector<tCIWString> names;
   for (const auto& channel : channels.getAll())

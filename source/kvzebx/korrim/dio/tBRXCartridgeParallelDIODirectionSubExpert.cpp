@@ -5,7 +5,6 @@
 
 namespace nKVOVX100 {
 using namespace nKVWAJ100;
-using tSubExpert = tBRXCartridgeParallelDIODirectionSubExpert;
 
 namespace {
 bool canWatchdogTakeOver(const tPortRecord& port) {
@@ -14,7 +13,7 @@ bool canWatchdogTakeOver(const tPortRecord& port) {
 }
 }
 
-tSubExpert::tBRXCartridgeParallelDIODirectionSubExpert(const tLineModule& module, tStatus2& status) : module(module) {
+tBRXCartridgeParallelDIODirectionSubExpert::tBRXCartridgeParallelDIODirectionSubExpert(const tLineModule& module, tStatus2& status) : module(module) {
   directions.initialize(&module.task, module.identity.device, {"nKVOVR100::tBRXCartridgeDIODirectionSupervisor", kLineDirectionKind}, status);
   nKVOVR100::tBRXCartridgeDIODirectionSettings& settings = directions.getSettings();
   settings.miscID = module.processor.misc.getPrimitiveID();
@@ -26,16 +25,16 @@ tSubExpert::tBRXCartridgeParallelDIODirectionSubExpert(const tLineModule& module
   settings.hasWatchdog = module.getChassis().watchdog && canWatchdogTakeOver(module.getRecord().ports[0]);
 }
 
-void tSubExpert::compile(const tLineMasks& masks, tStatus2& status) {
+void tBRXCartridgeParallelDIODirectionSubExpert::compile(const tLineMasks& masks, tStatus2& status) {
   if (status.isFatal()) return;
   if (masks.input == 0 && masks.output == 0) return directions.uncommit(status);
 
   // Tristate alone needs no new reservation of the lines.
   nKVOVR100::tBRXCartridgeDIODirectionSettings& settings = directions.getSettings();
-  const bool hasChanged = masks.input != settings.inputMask || masks.output != settings.outputMask || masks.isUnbuffered != settings.directionMask;
+  const bool hasChanged = masks.input != settings.inputMask || masks.output != settings.outputMask || masks.isUnbuffered != settings.isUnbuffered;
   settings.inputMask = masks.input;
   settings.outputMask = masks.output;
-  settings.directionMask = masks.isUnbuffered;
+  settings.isUnbuffered = masks.isUnbuffered;
   storeTristateLines(masks.tristate);
   directions.commit(status, hasChanged);
 
@@ -54,14 +53,14 @@ void tSubExpert::compile(const tLineMasks& masks, tStatus2& status) {
                     status);
 }
 
-void tSubExpert::setTristateLines(u32 toTristate, u32 toDrive, tStatus2& status) {
+void tBRXCartridgeParallelDIODirectionSubExpert::setTristateLines(u32 toTristate, u32 toDrive, tStatus2& status) {
   constexpr u32 kSetDrivers = 282;
   const u32 affected = toTristate | toDrive;
   tControlTarget(&module.task, directions.getPrimitiveID()).send(kSetDrivers, std::tuple(affected, toDrive, affected, toDrive), status);
   if (!status.isFatal()) storeTristateLines((getTristateLines() & ~toDrive) | toTristate);
 }
 
-void tSubExpert::storeTristateLines(u32 mask) {
+void tBRXCartridgeParallelDIODirectionSubExpert::storeTristateLines(u32 mask) {
   nKVOVR100::tBRXCartridgeDIODirectionSettings& settings = directions.getSettings();
   settings.tristateMask = mask;
   settings.undrivenMask = settings.inputMask | mask;

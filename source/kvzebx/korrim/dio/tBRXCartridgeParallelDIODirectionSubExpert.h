@@ -12,6 +12,7 @@ class tBRXCartridgeParallelDIODirectionSubExpert {
   void compile(const tLineMasks& masks, tStatus2& status);  // without lines it withdraws its settings
   bool canActAtOnce(tStatus2& status) const { return module.task.canPerformControlOperations(status) != 0; }
   u32 getTristateLines() const { return directions.getSettings().tristateMask; }
+  u32 getOutputLines() const { return directions.getSettings().outputMask; }
   void setTristateLines(u32 toTristate, u32 toDrive, tStatus2& status);  // a request that fails leaves the masks alone
 
  private:

@@ -5,29 +5,27 @@
 
 namespace nKVOVX100 {
 using namespace nKVWAJ100;
-using tSubExpert = tBRXCartridgeSerialDIOSubExpert;
 
-tSubExpert::tBRXCartridgeSerialDIOSubExpert(const tLineModule& module, tStatus2& status) : module(module) {
+tBRXCartridgeSerialDIOSubExpert::tBRXCartridgeSerialDIOSubExpert(const tLineModule& module, tStatus2& status) : module(module) {
   routes.initialize(&module.task, module.identity, status);
 }
 
-void tSubExpert::compile(bool isHardwareTimed, bool isOutput, tStatus2& status) {
+void tBRXCartridgeSerialDIOSubExpert::compile(bool isHardwareTimed, bool isOutput, tStatus2& status) {
   if (status.isFatal()) return;
   compileRoutes(isHardwareTimed, isOutput, status);
   addControlOperations(isHardwareTimed, status);
   fillSettings(status);
 }
 
-void tSubExpert::compileRoutes(bool isHardwareTimed, bool isOutput, tStatus2& status) {
+void tBRXCartridgeSerialDIOSubExpert::compileRoutes(bool isHardwareTimed, bool isOutput, tStatus2& status) {
   using namespace nTerminals;
   enum tRoute : u32 { kToConvertPulse, kToModule, kToTimer, kToActionBitZero, kToActionBitOne };
-  constexpr u32 kInverted = 2;
   const tCIWString clock = module.nameChassisTerminal(!isHardwareTimed ? kSoftware : isOutput ? kDOSampleClock : kDISampleClock, status);
   const tCIWString convertPulse = module.nameSlotTerminal("ConvertPulse", status);
   tCIWString moduleClock;
   module.terminals.qualifyTerminal(module.identity.device, "dio/SampleClock", moduleClock, status);
 
-  routes.compile(kToConvertPulse, {.source = clock, .destinations = {convertPulse}, .modifiers = kInverted}, status);
+  routes.compile(kToConvertPulse, {.source = clock, .destinations = {convertPulse}, .modifiers = kInvertSignal}, status);
   routes.compile(kToModule, {.source = convertPulse, .destinations = {moduleClock}}, status);
   routes.compile(kToTimer, {.source = module.nameSlotTerminal("PicoBlaze", status), .destinations = {module.nameSlotTerminal("Timer", status)}},
                  status);
@@ -40,7 +38,7 @@ void tSubExpert::compileRoutes(bool isHardwareTimed, bool isOutput, tStatus2& st
 }
 
 // The routes stand around the module's own parts, and with a clock its batch does too.
-void tSubExpert::addControlOperations(bool isHardwareTimed, tStatus2& status) {
+void tBRXCartridgeSerialDIOSubExpert::addControlOperations(bool isHardwareTimed, tStatus2& status) {
   using nKVJWX100::iDigControlProviderExpert;
   const tModuleProcessor& parts = module.processor;
   if (isHardwareTimed) module.atCommit({{parts.batch, kControlBatchEnd}}, status);
@@ -56,7 +54,7 @@ void tSubExpert::addControlOperations(bool isHardwareTimed, tStatus2& status) {
   if (isHardwareTimed) module.atUncommit({{parts.batch, kControlBatchEnd}}, status);
 }
 
-void tSubExpert::fillSettings(tStatus2& status) {
+void tBRXCartridgeSerialDIOSubExpert::fillSettings(tStatus2& status) {
   const tProcessorRecord& record = *module.identity.product->processor;
   if (!record.bus) status.setCode(kStatusNullReference, "kvovru");
   if (status.isFatal()) return;

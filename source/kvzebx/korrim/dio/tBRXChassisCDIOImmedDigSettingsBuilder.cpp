@@ -5,11 +5,11 @@
 
 namespace nKVOVX100 {
 using nKVOVR100::tBRXChassisImmedDigSettings, nKVOVR100::tPortLineMask;
-using tBuilder = tBRXChassisCDIOImmedDigSettingsBuilder;
 
-void tBuilder::initialize(iTaskFacade* newTask, nKVJWX100::iDigControlProviderExpert* newHost, nKVJWX100::tDigDeviceCapabilities* newCapabilities,
-                          nKVJWX100::tLineTree* newLineTree, nKVJWX100::tChannelGroup* newChannelGroup, const tNString& userModeSupervisorName,
-                          tStatus2& status) {
+void tBRXChassisCDIOImmedDigSettingsBuilder::initialize(iTaskFacade* newTask, nKVJWX100::iDigControlProviderExpert* newHost,
+                                                        nKVJWX100::tDigDeviceCapabilities* newCapabilities, nKVJWX100::tLineTree* newLineTree,
+                                                        nKVJWX100::tChannelGroup* newChannelGroup, const tNString& userModeSupervisorName,
+                                                        tStatus2& status) {
   hostName = locateDevice(storageObject, status).hostName;
   hostName.checkAllocation(status);
   device = objectCast<tCDIODeviceCapabilities>(newCapabilities, status);
@@ -19,20 +19,20 @@ void tBuilder::initialize(iTaskFacade* newTask, nKVJWX100::iDigControlProviderEx
   tImmedDigSettingsBuilder::initialize(newTask, newHost, newCapabilities, newLineTree, newChannelGroup, userModeSupervisorName, status);
 }
 
-nKVJWR110::tImmedDigSettings* tBuilder::_createNewSettings(tStatus2& status) {
+nKVJWR110::tImmedDigSettings* tBRXChassisCDIOImmedDigSettingsBuilder::_createNewSettings(tStatus2& status) {
   return nKVVUX100::newInstanceAs<nKVJWR110::tImmedDigSettings>("nKVOVR100::tBRXChassisImmedDigSettings", status);
 }
 
 // Where a port's values stand in the tables. The lines of a clocked output have left the ports of their slots by now.
-u32 tBuilder::needLane(u32 port, tStatus2& status) const {
+u32 tBRXChassisCDIOImmedDigSettingsBuilder::needLane(u32 port, tStatus2& status) const {
   const bool keepsItsNumber = direction == kClockedOutput && (primingValue != 0 || port < getFirstSerialPort());
   const u32 lane = keepsItsNumber ? port : port >= chassis->firstModulePort ? getLaneOfSlotPort(port) : kAllOnes;
   if (lane >= chassis->slotCount) status.setCode(kStatusUnexpected, "kvovru");
   return lane;
 }
 
-tNString tBuilder::_populateIDAndAdditionalSettings(nKVJWR110::tImmedDigSettings* settings, tSubdeviceNode* subdevice, tGUID guid, tNString& name,
-                                                    u32& flag, tStatus2& status) {
+tNString tBRXChassisCDIOImmedDigSettingsBuilder::_populateIDAndAdditionalSettings(nKVJWR110::tImmedDigSettings* settings, tSubdeviceNode* subdevice,
+                                                                                  tGUID guid, tNString& name, u32& flag, tStatus2& status) {
   auto* own = objectCast<tBRXChassisImmedDigSettings>(settings, status);
   if (!own) return {};
   listLanes(*subdevice, own->ports);
@@ -49,7 +49,7 @@ tNString tBuilder::_populateIDAndAdditionalSettings(nKVJWR110::tImmedDigSettings
 }
 
 // A port of the chassis's own has a byte for each slot. The segment's first slots lie in its odd port, any others in its even one.
-void tBuilder::listLanes(const tSubdeviceNode& port, tVector<tPortLineMask>& entries) const {
+void tBRXChassisCDIOImmedDigSettingsBuilder::listLanes(const tSubdeviceNode& port, tVector<tPortLineMask>& entries) const {
   constexpr u32 kLinesPerByte = 8, kByteMask = 0xFF;
   const u32 number = port.getSubdeviceNumber(), mask = port.getLineMask();
   entries = tVector<tPortLineMask>();
@@ -64,7 +64,7 @@ void tBuilder::listLanes(const tSubdeviceNode& port, tVector<tPortLineMask>& ent
   }
 }
 
-void tBuilder::describeSerialModule(u32 port, tBRXChassisImmedDigSettings& settings, tStatus2& status) const {
+void tBRXChassisCDIOImmedDigSettingsBuilder::describeSerialModule(u32 port, tBRXChassisImmedDigSettings& settings, tStatus2& status) const {
   const u32 lane = needLane(port, status);
   if (lane >= slots.size()) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return;
@@ -78,21 +78,24 @@ void tBuilder::describeSerialModule(u32 port, tBRXChassisImmedDigSettings& setti
   settings.filterCounts.checkAllocation(status);
 }
 
-void tBuilder::_setupControlProviderExpert(nKVJWX100::iDigControlProviderExpert* host, const tVector<u32>& subdeviceNumbers,
-                                           const tVector<u32>& primitiveIDs, const tVector<u32>& userModePrimitiveIDs, tStatus2& status) {
+void tBRXChassisCDIOImmedDigSettingsBuilder::_setupControlProviderExpert(nKVJWX100::iDigControlProviderExpert* host,
+                                                                         const tVector<u32>& subdeviceNumbers, const tVector<u32>& primitiveIDs,
+                                                                         const tVector<u32>& userModePrimitiveIDs, tStatus2& status) {
   tImmedDigSettingsBuilder::_setupControlProviderExpert(host, subdeviceNumbers, primitiveIDs, userModePrimitiveIDs, status);
   for (const u32 id : primitiveIDs) host->addUncommitControlOperation({id, nKVWAJ100::kControlUncommit}, nKVJWX100::kBehind, status);
 }
 
-tVector<u32> tBuilder::collectLanePrimitiveIDs(tStatus2& status) const {
+tVector<u32> tBRXChassisCDIOImmedDigSettingsBuilder::collectSerialPrimitiveIDs(tStatus2& status) const {
   tVector<u32> primitiveIDs(chassis->slotCount, kAllOnes);
   primitiveIDs.checkAllocation(status);
-  for (const auto& [number, port] : lineTree->getSubdevices())
+  for (const auto& [number, port] : lineTree->getSubdevices()) {
+    if (device->getLane(number).kind != tPortKind::kSerial) continue;
     if (const u32 lane = needLane(number, status); !status.isFatal()) primitiveIDs[lane] = port->immediatePrimitiveID;
+  }
   return primitiveIDs;
 }
 
-tVector<tPortLineMask> tBuilder::collectLaneEntries(tStatus2& status) const {
+tVector<tPortLineMask> tBRXChassisCDIOImmedDigSettingsBuilder::collectLaneEntries(tStatus2& status) const {
   tVector<tPortLineMask> entries;
   for (const auto& [number, port] : lineTree->getSubdevices())
     if (const auto* own = objectCast<tBRXChassisImmedDigSettings>(getSettings(number), status))

@@ -19,7 +19,7 @@ class tBRXChassisCDIOImmedDigSettingsBuilder : public tCDIOImmedDigSettingsBuild
                   tStatus2& status) override;
 
   // Both after `compile`.
-  tVector<u32> collectLanePrimitiveIDs(tStatus2& status) const;                  // by lane; all ones: not in the task
+  tVector<u32> collectSerialPrimitiveIDs(tStatus2& status) const;                // by lane; all ones: no serial module of the task
   tVector<nKVOVR100::tPortLineMask> collectLaneEntries(tStatus2& status) const;  // of all ports, in their order
 
   tVector<tSlotValues> slots;  // by lane

@@ -10,7 +10,6 @@
 
 namespace nKVOVX100 {
 using nKVVUX100::classOf, nKVVUX100::newInstanceAs;
-using tExpert = tTessikChassisCDIODeviceExpert;
 
 namespace {
 constexpr i32 kErrorPortsOfDifferentKinds = -201399;
@@ -21,19 +20,23 @@ T* makeByClass(tStatus2& status) {
 }
 }
 
-nKVJWX100::tImmedDigSettingsBuilder* tExpert::_createImmedDigSettingsBuilder(tStatus2& status) {
+nKVJWX100::tImmedDigSettingsBuilder* tTessikChassisCDIODeviceExpert::_createImmedDigSettingsBuilder(tStatus2& status) {
   return ports = newObject<tPortBuilder>(status, storageObject);
 }
-nKVJWX100::tDigChannelExpert* tExpert::_createChannelExpert(tStatus2& status) { return makeByClass<tTessikChassisDIOChannelExpert>(status); }
-tCDIOStreamBuilder* tExpert::_createInputStreamBuilder(tStatus2& status) { return makeByClass<tTessikChassisCDIOInputStreamSettingsBuilder>(status); }
-tCDIOStreamBuilder* tExpert::_createOutputStreamBuilder(tStatus2& status) {
+nKVJWX100::tDigChannelExpert* tTessikChassisCDIODeviceExpert::_createChannelExpert(tStatus2& status) {
+  return makeByClass<tTessikChassisDIOChannelExpert>(status);
+}
+tCDIOStreamBuilder* tTessikChassisCDIODeviceExpert::_createInputStreamBuilder(tStatus2& status) {
+  return makeByClass<tTessikChassisCDIOInputStreamSettingsBuilder>(status);
+}
+tCDIOStreamBuilder* tTessikChassisCDIODeviceExpert::_createOutputStreamBuilder(tStatus2& status) {
   return makeByClass<tTessikChassisCDIOOutputStreamSettingsBuilder>(status);
 }
-tCDIOStreamBuilder* tExpert::_createChangeDetectionStreamBuilder(tStatus2& status) {
+tCDIOStreamBuilder* tTessikChassisCDIODeviceExpert::_createChangeDetectionStreamBuilder(tStatus2& status) {
   return makeByClass<tTessikChassisProgIOChangeDetectionStreamSettingsBuilder>(status);
 }
 
-void tExpert::initialize(iTaskFacade* newTask, IkojObjectEZPtr storedDevice, tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::initialize(iTaskFacade* newTask, IkojObjectEZPtr storedDevice, tStatus2& status) {
   tQRT5CDIODeviceExpert::initialize(newTask, std::move(storedDevice), status);
   if (status.isFatal()) return;
   flaggedChannels.initialize(childExperts, attributes, status);
@@ -44,13 +47,13 @@ void tExpert::initialize(iTaskFacade* newTask, IkojObjectEZPtr storedDevice, tSt
   applyDefaults(*getDevice().product, &tAttributeDefaults::deviceDIO, attributes, status);
 }
 
-tObject* tExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
+tObject* tTessikChassisCDIODeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   const bool isOfTiming =
       wanted == classOf<nKVVIQ200::iSupportedSyncStrategies>() || (wanted == classOf<nKVVIQ200::iWaitForValidTimestamp>() && getChassis().timeSync);
   return tQRT5CDIODeviceExpert::queryExpertInterface(isOfTiming ? classOf<iTimingExpert>() : wanted, status);
 }
 
-iAttribute* tExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
+iAttribute* tTessikChassisCDIODeviceExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
   if (status.isFatal() || channels.empty()) return nullptr;
   for (const tBRXChassisStatusCollectorSubExpert* collector : {&flaggedChannels, &moduleStatus})
     if (collector->owns(id)) return collector->supportsAttribute(id, status) ? attributes.getAttributePtr(id, status) : nullptr;
@@ -64,7 +67,7 @@ iAttribute* tExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
   return syncWatch.queryAttributePtr(id, getTiming(), names, status);
 }
 
-tVector<tBRXCartridgeDIODeviceExpert*> tExpert::getModules(tStatus2& status) const {
+tVector<tBRXCartridgeDIODeviceExpert*> tTessikChassisCDIODeviceExpert::getModules(tStatus2& status) const {
   tVector<tBRXCartridgeDIODeviceExpert*> modules;
   for (iDeviceExpert* child : childExperts)
     if (auto* module = objectCast<tBRXCartridgeDIODeviceExpert>(child, status); module && module->hasChannels()) modules.push_back(module);
@@ -74,7 +77,7 @@ tVector<tBRXCartridgeDIODeviceExpert*> tExpert::getModules(tStatus2& status) con
 
 // Analysis
 
-void tExpert::analyzeChannels(tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::analyzeChannels(tStatus2& status) {
   if (status.isFatal()) return;
   describeSlots(status);
   if (getChassis().segmentCount > 1) chooseSegment(status);
@@ -83,7 +86,7 @@ void tExpert::analyzeChannels(tStatus2& status) {
 }
 
 // The immediate settings of a serial module's port carry its bus and its filters.
-void tExpert::describeSlots(tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::describeSlots(tStatus2& status) {
   tVector<tPortBuilder::tSlotValues> slots(getChassis().slotCount);
   slots.checkAllocation(status);
   const auto needSlot = [&](u32 index) {
@@ -109,7 +112,7 @@ void tExpert::describeSlots(tStatus2& status) {
 }
 
 // The first segment with a module has the task's timing engine.
-void tExpert::chooseSegment(tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::chooseSegment(tStatus2& status) {
   const bool usesFirst = getSlotsInSegment(getChassis(), device->moduleSlotMask, 0) != 0;
   const bool usesSecond = getSlotsInSegment(getChassis(), device->moduleSlotMask, 1) != 0;
   if (usesFirst || usesSecond) segment = usesFirst ? 0 : 1;
@@ -119,7 +122,7 @@ void tExpert::chooseSegment(tStatus2& status) {
 
 // Compilation
 
-void tExpert::compile(tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::compile(tStatus2& status) {
   if (status.isFatal()) return;
   const bool isOutput = getDirection() == kOutput;
   const i32 timingType = getTiming().timingType.getValue(status);
@@ -135,7 +138,7 @@ void tExpert::compile(tStatus2& status) {
 
   constexpr u32 kBufferBytesPerSerialSample = 16;
   const u64 parallelRoom = isOutput ? getOutputBufferSamples(*device, *lineTree) : device->digitalExtension->inputBufferSize;
-  if (node->hasSerialLines) tellSerialModules(status);
+  tellSerialModules(status);  // on demand they may stand beside parallel ones
   getSide().onboardBufferSize.setCoercedValue(node->hasSerialLines ? getChassis().outputBufferSize / kBufferBytesPerSerialSample : parallelRoom,
                                               status);
   if (isOutput) compilePriming(status);
@@ -147,7 +150,7 @@ void tExpert::compile(tStatus2& status) {
 }
 
 // Only parallel modules under a clock can repeat their samples from the chassis's memory.
-void tExpert::refuseOnboardMemory(tStatus2& status) const {
+void tTessikChassisCDIODeviceExpert::refuseOnboardMemory(tStatus2& status) const {
   if (ports->primingValue == 0) return;
   tError(kErrorAttributeNotSupported)
       .property(kDigitalOutput8805, kUsageListedProperty)
@@ -157,7 +160,7 @@ void tExpert::refuseOnboardMemory(tStatus2& status) const {
 }
 
 // One clock can't serve parallel and serial modules. Without a clock the first port speaks for all.
-void tExpert::judgePorts(tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::judgePorts(tStatus2& status) {
   if (status.isFatal()) return;
   std::optional<tPortKind> kind;
   u32 lineCount = 0;
@@ -176,7 +179,7 @@ void tExpert::judgePorts(tStatus2& status) {
 
 // The walk also meets the ports that it fills on its way: lines that an earlier compile moved go back to their slots, and from there to
 // the chassis's ports again if the task still is a clocked output.
-void tExpert::remapLines(tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::remapLines(tStatus2& status) {
   const bool usesMemory = ports->primingValue != 0, wereMoved = areLinesOnChassisPorts, isSerial = node->hasSerialLines;
   const bool goBack = wereMoved && !usesMemory;
   if (status.isFatal() || !((usesMemory && isClockedOutput()) || goBack || (!isSerial && (isClockedOutput() || wereMoved)))) return;
@@ -198,7 +201,7 @@ void tExpert::remapLines(tStatus2& status) {
   removeUnusedSubdevices(status);
 }
 
-void tExpert::moveLine(tLinePlace from, tLinePlace to, tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::moveLine(tLinePlace from, tLinePlace to, tStatus2& status) {
   nKVJWX100::tLineNode* oldNode = lineTree->find(from.port, from.line);
   nKVJWX100::tLineNode* newNode = lineTree->findOrInsert(to.port, to.line, status);
   if (!oldNode || !newNode || oldNode == newNode) return;
@@ -208,30 +211,31 @@ void tExpert::moveLine(tLinePlace from, tLinePlace to, tStatus2& status) {
   lineTree->removeLine(newNode);  // stays, unless an error kept every channel from moving
 }
 
-void tExpert::_prepareImmedDigSettingsBuilder(tStatus2&) {
+void tTessikChassisCDIODeviceExpert::_prepareImmedDigSettingsBuilder(tStatus2&) {
   ports->isOnDemand = node->accessMode == tAccessMode::kOnDemand;
   if (timedBuilder) timedBuilder->segmentIndex = segment;
 }
 
-void tExpert::_computeStreamByteOffsets(tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::_computeStreamByteOffsets(tStatus2& status) {
   if (!status.isFatal() && getChassis().segmentCount != 1 && node->transfers[getDirection()].mechanism.value != kPolled)
     layOutSegments(*device, *lineTree, *node);
 }
 
 // Each learns the primitive that takes its requests, and how many modules stand before it in a sample.
-void tExpert::tellSerialModules(tStatus2& status) {
-  const tVector<u32> primitiveIDs = ports->collectLanePrimitiveIDs(status);
+void tTessikChassisCDIODeviceExpert::tellSerialModules(tStatus2& status) {
+  const tVector<u32> primitiveIDs = ports->collectSerialPrimitiveIDs(status);
   for (tBRXCartridgeDIODeviceExpert* module : getModules(status)) {
     const u32 index = module->getSlotNumber(status);
     if (index >= primitiveIDs.size()) status.setCode(kStatusUnexpected, "kvovru");
     if (status.isFatal()) return;
+    if (primitiveIDs[index] == kAllOnes) continue;
     const auto modulesBefore = static_cast<u32>(std::popcount(device->moduleSlotMask & ((1u << index % 32) - 1)));
     offerValue(static_cast<iDeviceExpert&>(*module), kLineRequestID, primitiveIDs[index], status);
     offerValue(static_cast<iDeviceExpert&>(*module), kSerialLineParameter, modulesBefore, status);
   }
 }
 
-void tExpert::compilePriming(tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::compilePriming(tStatus2& status) {
   const auto* stream = isClockedOutput() ? objectCast<tTessikChassisCDIOOutputStreamSettingsBuilder>(timedBuilder, status) : nullptr;
   priming.compile({.isClocked = isClockedOutput(),
                    .hasSerialLines = node->hasSerialLines,
@@ -244,16 +248,16 @@ void tExpert::compilePriming(tStatus2& status) {
 
 // Control operations
 
-void tExpert::addPrimingOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::addPrimingOperations(tControlOperationAdder& adder, tStatus2& status) {
   if (isClockedOutput() && node->isSerialThroughAdaptors()) priming.addSerialPriming(adder, status);
 }
 
-void tExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   tQRT5CDIODeviceExpert::addStartControlOperations(adder, status);
   syncWatch.addControlOperations(nKVWAJ100::kControlStart, adder, status);
 }
 
-void tExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tTessikChassisCDIODeviceExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   syncWatch.addControlOperations(nKVWAJ100::kControlStop, adder, status);
   tQRT5CDIODeviceExpert::addStopControlOperations(adder, status);
 }

@@ -67,6 +67,6 @@ class tTessikChassisCDIODeviceExpert : public tQRT5CDIODeviceExpert {
   tBRXChassisStatusCollectorSubExpert flaggedChannels{kOutputStatus10728}, moduleStatus{kModuleStatus};
   tTessikChassisDOPrimingSubExpert priming;
   tServices services;
-  tSyncWatch syncWatch;
+  tSyncWatch syncWatch{"source/kvzebx/korrim/dio/tTessikChassisCDIODeviceExpert"};
 };
 }

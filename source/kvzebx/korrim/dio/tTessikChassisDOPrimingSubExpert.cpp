@@ -3,19 +3,23 @@
 #include "runtimeNames.h"
 
 namespace nKVOVX100 {
-using tSubExpert = tTessikChassisDOPrimingSubExpert;
-
 namespace {
 enum tPrimingRequest : u32 { kPrimeLanes = 460, kSkipPriming = 461, kPrimeSerialModules = 462 };
 enum tPrimingMode : u32 { kParallelMode = 1, kSerialMode = 7 };
 }
 
-void tSubExpert::initialize(iTaskFacade* task, nKVJWX100::iDigControlProviderExpert& newOperations, const tGUID& chassis, tStatus2& status) {
+tTessikChassisDOPrimingSubExpert::~tTessikChassisDOPrimingSubExpert() {
+  tStatus2 own;  // nobody is left to hear of an error
+  priming.uncommit(own);
+}
+
+void tTessikChassisDOPrimingSubExpert::initialize(iTaskFacade* task, nKVJWX100::iDigControlProviderExpert& newOperations, const tGUID& chassis,
+                                                  tStatus2& status) {
   operations = &newOperations;
   priming.initialize(task, chassis, {"nKVOVR100::tTessikChassisDOPrimingSupervisor", kOutputPrimingKind}, status);
 }
 
-void tSubExpert::compile(const tOutput& output, tStatus2& status) {
+void tTessikChassisDOPrimingSubExpert::compile(const tOutput& output, tStatus2& status) {
   if (status.isFatal()) return;
   nKVOVR100::tTessikChassisDOPrimingSettings& settings = priming.getSettings();
   settings.streamID = output.adaptorID;
@@ -34,12 +38,14 @@ void tSubExpert::compile(const tOutput& output, tStatus2& status) {
   priming.commit(status, 1);
 }
 
-void tSubExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tTessikChassisDOPrimingSubExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   const nKVOVR100::tTessikChassisDOPrimingSettings& settings = priming.getSettings();
   if (settings.isEnabled || !settings.isOutput) tControlList(adder, status).add(priming, settings.isEnabled ? kPrimeLanes : kSkipPriming);
 }
 
-void tSubExpert::addSerialPriming(tControlOperationAdder& adder, tStatus2& status) { tControlList(adder, status).add(priming, kPrimeSerialModules); }
+void tTessikChassisDOPrimingSubExpert::addSerialPriming(tControlOperationAdder& adder, tStatus2& status) {
+  tControlList(adder, status).add(priming, kPrimeSerialModules);
+}
 }
 
 KV_REGISTER_CLASS(nKVOVX100::tTessikChassisDOPrimingSubExpert);

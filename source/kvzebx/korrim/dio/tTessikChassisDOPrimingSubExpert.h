@@ -14,6 +14,7 @@ class tTessikChassisDOPrimingSubExpert : public virtual nKVVIQ200::iControlProvi
     tVector<nKVOVR100::tPortLineMask> lanes = {};
   };
 
+  ~tTessikChassisDOPrimingSubExpert() override;  // takes its settings back
   void initialize(iTaskFacade* task, nKVJWX100::iDigControlProviderExpert& newOperations, const tGUID& chassis, tStatus2& status);
   void compile(const tOutput& output, tStatus2& status);                   // joins the list of operations too
   void addSerialPriming(tControlOperationAdder& adder, tStatus2& status);  // once the stream runs, before the clock does

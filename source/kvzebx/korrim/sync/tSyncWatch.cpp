@@ -28,30 +28,29 @@ void tSyncWatch::initialize(iTaskFacade* newTask, const tDeviceIdentity& chassis
 void tSyncWatch::analyze(iTimingExpert& timing, const tBehaviors& channels, tStatus2& status, std::initializer_list<i32> unclockedTypes) {
   if (!keepsTime || isSimulated) return;
   const i32 timingType = readValue(timing, kSampleTimingType, status);
-  switchedOff.reserve(channels.size());
-  checkAllocations(status, channels, switchedOff);
-  switchedOff.clearAllocationFailed();  // the next analysis may have memory
+  channels.checkAllocation(status);
   if (status.isFatal()) return;
 
   // The task may have got a clock since the last analysis.
   for (tAttribute<i32>* behavior : channels)
     if (std::ranges::count(switchedOff, behavior)) behavior->setCoercedValue(behavior->getRequestedValue(), status);
-  switchedOff.clear();
+  switchedOff = tBehaviors();
   if (!std::ranges::count(unclockedTypes, timingType)) return;
 
   for (tAttribute<i32>* behavior : channels) {
     if (behavior->getValue(status) != kMonitorSync) continue;
     if (isSetByUser(*behavior))
       return tError(kErrorConflictingAttributes)
+          .at(ownerFile, __LINE__)
           .property(kSyncUnlockBehavior, kUsageListedProperty)
           .enumeration(kSyncUnlockBehavior, kMonitorSync, kUsageConflictingValue)
           .property(kSampleTimingType, kUsageHeader)
           .enumeration(kSampleTimingType, timingType)
           .raise(status);
-    behavior->setCoercedValue(kIgnoreSync, status);
     switchedOff.push_back(behavior);
+    switchedOff.checkAllocation(status);
+    behavior->setCoercedValue(kIgnoreSync, status);  // only what is on the list can be switched on again
   }
-  switchedOff.checkAllocation(status);
 }
 
 void tSyncWatch::compile(iTimingExpert& timing, u32 watchedID, const tBehaviors& channels, std::optional<tDirection> direction, tStatus2& status) {
@@ -60,7 +59,7 @@ void tSyncWatch::compile(iTimingExpert& timing, u32 watchedID, const tBehaviors&
   isMonitoring = false;
   const auto asksForMonitor = [&](tAttribute<i32>* behavior) { return behavior->getValue(status) == kMonitorSync; };
   if (!keepsTime || isSimulated || std::ranges::none_of(channels, asksForMonitor)) return;
-  if (isRemote) status.setCode(kStatusNotSupported, "kvovru");
+  if (isRemote) tError(kStatusNotSupported).at(ownerFile, __LINE__).raise(status);
 
   auto& settings = monitor.getSettings();
   const bool isLost = direction && losses[*direction].isLost.getCoercedValue();

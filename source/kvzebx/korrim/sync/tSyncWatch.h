@@ -21,6 +21,9 @@ class tSyncWatch {
     return behaviors;
   }
 
+  tSyncWatch() = default;
+  explicit tSyncWatch(const char* ownerFile) : ownerFile(ownerFile) {}  // which its errors name in place of its own
+
   // Adds the two attributes of each direction to the map, before the defaults are applied, and takes the monitor's primitive ID.
   void initialize(iTaskFacade* newTask, const tDeviceIdentity& chassis, std::initializer_list<tDirection> directions, tZEBAttributeMap& attributes,
                   tStatus2& status);
@@ -43,6 +46,7 @@ class tSyncWatch {
     bool isOffered = false;
   };
 
+  const char* ownerFile = nullptr;
   tLoss losses[2] = {tLoss(kInputSyncLost), tLoss(kOutputSyncLost)};  // by direction
   tSettingsManager<nKVOVR100::tBRXChassisSyncMonitorSettings> monitor;
   tBehaviors switchedOff;  // by the latest analysis; only compared, since a channel may be gone

@@ -4,7 +4,6 @@
 
 namespace nKVOVX100 {
 using nKVZODCF100::tPhysicalChannelRecord;
-using tExpert = tQRT5CDIODeviceExpert;
 
 namespace {
 constexpr i32 kErrorNoLinesToWatch = -200751, kErrorUnknownDevice = -200220;
@@ -12,7 +11,7 @@ constexpr i32 kErrorNoLinesToWatch = -200751, kErrorUnknownDevice = -200220;
 bool namesNothing(const tVector<tCIWString>& names) { return std::ranges::all_of(names, &tCIWString::empty); }
 }
 
-void tExpert::selectChangeDetectionLines(tStatus2& status) {
+void tQRT5CDIODeviceExpert::selectChangeDetectionLines(tStatus2& status) {
   for (const auto& [portNumber, port] : lineTree->getSubdevices())
     for (const auto& [number, line] : port->getLines())
       if (tCDIOLineNode* own = castToCDIOLineNode(line.get(), status)) own->firstSetSelected = own->secondSetSelected = false;
@@ -33,7 +32,8 @@ void tExpert::selectChangeDetectionLines(tStatus2& status) {
 }
 
 // A line of the task is marked in its node, any other in the masks.
-void tExpert::selectLines(const tVector<tCIWString>& names, bool tCDIOLineNode::*isSelected, tVector<u32>& outsideTask, tStatus2& status) {
+void tQRT5CDIODeviceExpert::selectLines(const tVector<tCIWString>& names, bool tCDIOLineNode::*isSelected, tVector<u32>& outsideTask,
+                                        tStatus2& status) {
   if (status.isFatal()) return;
   IkojStorageEZPtr storage;
   refuse(statusFromResult(storageObject->getStorage(storage))).raise(status);
@@ -59,7 +59,8 @@ void tExpert::selectLines(const tVector<tCIWString>& names, bool tCDIOLineNode::
 }
 
 // The names that this device has for what the user named. Lines of a module are lines of its chassis too.
-tVector<tCIWString> tExpert::findOwnLines(const nKVZODCF100::tDeviceConfiguration& devices, const tCIWString& name, tStatus2& status) const {
+tVector<tCIWString> tQRT5CDIODeviceExpert::findOwnLines(const nKVZODCF100::tDeviceConfiguration& devices, const tCIWString& name,
+                                                        tStatus2& status) const {
   if (status.isFatal()) return {};
   tCIWString deviceName, channelNames;
   nKVJWX100::parseFullyQualifiedPhysicalChannel(name, deviceName, channelNames, status);

@@ -1,7 +1,6 @@
 #include "tCDIOTimingExpert.h"
 
 #include "tDefault.h"
-#include "triggerErrors.h"
 
 namespace nKVOVX100 {
 using namespace nKVWAJ100;
@@ -203,12 +202,19 @@ void tCDIOTimingExpert::compileTriggers(const tSampleClock& clock, tStatus2& sta
     pauseTrigger.compile(timingType, status);
     if (startsByTime()) timeTriggerRouting.commit(status, 1);
   } else {
-    for (tAttribute<i32>* type : {&startTrigger.type, &pauseTrigger.type})
-      if (type->getValue(status) != kNone) refuseTriggerWithoutClock(*type, timingType, status);
+    releaseTrigger(startTrigger, status);
+    releaseTrigger(pauseTrigger, status);
     compileReferenceTrigger(status);
   }
   startTrigger.configureFilterLine(filterLines, status);
   pauseTrigger.configureFilterLine(filterLines, status);
+}
+
+// Even a trigger that is off has a route, which would keep the engine's terminal from the tasks that need it.
+void tCDIOTimingExpert::releaseTrigger(tTriggerExpert& trigger, tStatus2& status) {
+  if (trigger.type.getValue(status) != kNone)
+    refuse(kErrorNeedsHardwareTiming).conflicting(trigger.type, kUsageValue).conflicting(timingType, kUsageValue).raise(status);
+  if (!status.isFatal()) trigger.release(status);
 }
 
 void tCDIOTimingExpert::compileController(u64 bufferSize, tStatus2& status) {

@@ -77,6 +77,7 @@ class tCDIOTimingExpert : public tTimingExpert,
   static void addOperationsOf(u32 code, tControlOperationAdder& adder, tStatus2& status, T&... parts) {
     ((code == nKVWAJ100::kControlCommit ? parts.addCommitControlOperations(adder, status) : parts.addUncommitControlOperations(adder, status)), ...);
   }
+  void releaseTrigger(tTriggerExpert& trigger, tStatus2& status);  // of a task without a clock; one that is on: -200262
   tError refuse(i32 code, std::source_location where = std::source_location::current()) const;
   bool keepsTime() const { return identity.product->chassis && identity.product->chassis->timeSync; }
 

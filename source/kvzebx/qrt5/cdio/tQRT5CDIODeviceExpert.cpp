@@ -9,7 +9,6 @@
 namespace nKVOVX100 {
 using namespace nKVWAJ100;
 using nKVVUX100::newInstanceAs;
-using tExpert = tQRT5CDIODeviceExpert;
 
 namespace {
 constexpr i32 kErrorSignalDoesNotFitTiming = -200987;
@@ -19,28 +18,32 @@ constexpr u32 kOutputAttributes[] = {kRegenerationMode, kOutputBufferSize,      
                                      kOutputWaitTime,   kOutputOnboardBufferSize, kLargestLineCount};
 }
 
-tError tExpert::refuse(i32 code, std::source_location where) { return errorOf("source/kvzebx/qrt5/cdio/tQRT5CDIODeviceExpert", code, where); }
+tError tQRT5CDIODeviceExpert::refuse(i32 code, std::source_location where) {
+  return errorOf("source/kvzebx/qrt5/cdio/tQRT5CDIODeviceExpert", code, where);
+}
 
-nKVJWX100::tDigDeviceCapabilities* tExpert::_createDeviceCapabilities(tStatus2& status) { return newObject<tCDIODeviceCapabilities>(status); }
-nKVJWX100::tImmedDigSettingsBuilder* tExpert::_createImmedDigSettingsBuilder(tStatus2& status) {
+nKVJWX100::tDigDeviceCapabilities* tQRT5CDIODeviceExpert::_createDeviceCapabilities(tStatus2& status) {
+  return newObject<tCDIODeviceCapabilities>(status);
+}
+nKVJWX100::tImmedDigSettingsBuilder* tQRT5CDIODeviceExpert::_createImmedDigSettingsBuilder(tStatus2& status) {
   return newObject<tCDIOImmedDigSettingsBuilder>(status);
 }
-nKVJWX100::tLineTree* tExpert::_createLineTree(tStatus2& status) { return newObject<tCDIOLineTree>(status); }
-nKVJWX100::tChannelGroup* tExpert::_createChannelGroup(tStatus2& status) { return newObject<tCDIOChannelGroup>(status); }
-nKVJWX100::tDigChannelExpert* tExpert::_createChannelExpert(tStatus2& status) {
+nKVJWX100::tLineTree* tQRT5CDIODeviceExpert::_createLineTree(tStatus2& status) { return newObject<tCDIOLineTree>(status); }
+nKVJWX100::tChannelGroup* tQRT5CDIODeviceExpert::_createChannelGroup(tStatus2& status) { return newObject<tCDIOChannelGroup>(status); }
+nKVJWX100::tDigChannelExpert* tQRT5CDIODeviceExpert::_createChannelExpert(tStatus2& status) {
   return newInstanceAs<tCDIOChannelExpert>("nKVOVX100::tCDIOChannelExpert", status);
 }
-tCDIOStreamBuilder* tExpert::_createInputStreamBuilder(tStatus2& status) {
+tCDIOStreamBuilder* tQRT5CDIODeviceExpert::_createInputStreamBuilder(tStatus2& status) {
   return newInstanceAs<tCDIOStreamBuilder>("nKVOVX100::tQRT5CDIOInputStreamSettingsBuilder", status);
 }
-tCDIOStreamBuilder* tExpert::_createChangeDetectionStreamBuilder(tStatus2& status) {
+tCDIOStreamBuilder* tQRT5CDIODeviceExpert::_createChangeDetectionStreamBuilder(tStatus2& status) {
   return newInstanceAs<tCDIOStreamBuilder>("nKVOVX100::tQRT5ProgIOChangeDetectionStreamSettingsBuilder", status);
 }
-tCDIOStreamBuilder* tExpert::_createOutputStreamBuilder(tStatus2& status) {
+tCDIOStreamBuilder* tQRT5CDIODeviceExpert::_createOutputStreamBuilder(tStatus2& status) {
   return newInstanceAs<tCDIOStreamBuilder>("nKVOVX100::tQRT5CDIOOutputStreamSettingsBuilder", status);
 }
 
-void tExpert::initialize(iTaskFacade* newTask, IkojObjectEZPtr storedDevice, tStatus2& status) {
+void tQRT5CDIODeviceExpert::initialize(iTaskFacade* newTask, IkojObjectEZPtr storedDevice, tStatus2& status) {
   tDigDeviceExpert::initialize(newTask, std::move(storedDevice), status);
   if (status.isFatal()) return;
   terminals = openTerminals(task, status);
@@ -61,17 +64,17 @@ void tExpert::initialize(iTaskFacade* newTask, IkojObjectEZPtr storedDevice, tSt
   inputTiming.initialize(task, *terminals, *device, *node, status);
 }
 
-void tExpert::exportDeviceAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {
+void tQRT5CDIODeviceExpert::exportDeviceAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {
   attributes.exportAttributes(writer, status);
   tDigDeviceExpert::exportDeviceAttributes(writer, status);
 }
 
-tObject* tExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
+tObject* tQRT5CDIODeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   if (wanted != nKVVUX100::classOf<iTimingExpert>()) return tDigDeviceExpert::queryExpertInterface(wanted, status);
   return status.isFatal() || channels.empty() ? nullptr : &getTiming();
 }
 
-iAttribute* tExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
+iAttribute* tQRT5CDIODeviceExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
   if (channels.empty()) return nullptr;
   const std::span<const u32> offered = getDirection() == kInput ? std::span<const u32>(kInputAttributes) : kOutputAttributes;
   return std::ranges::count(offered, id) > 0 ? attributes.getAttributePtr(id, status) : tDigDeviceExpert::queryDeviceAttributePtr(id, status);
@@ -79,7 +82,7 @@ iAttribute* tExpert::queryDeviceAttributePtr(u32 id, tStatus2& status) {
 
 // Compilation
 
-void tExpert::compile(tStatus2& status) {
+void tQRT5CDIODeviceExpert::compile(tStatus2& status) {
   if (status.isFatal()) return;
   compileFlag = 1;
   node->bufferSize = 0;  // unless a rule below gives the task a buffer
@@ -105,7 +108,7 @@ void tExpert::compile(tStatus2& status) {
   streamBuilder->compile(status);
 }
 
-tAccessMode tExpert::chooseAccessMode(tStatus2& status) {
+tAccessMode tQRT5CDIODeviceExpert::chooseAccessMode(tStatus2& status) {
   if (status.isFatal()) return node->accessMode;
   if (inputTiming.timingType.getValue(status) != kOnDemand && !device->isOnBus())
     for (tAgreedTransfer& transfer : node->transfers) transfer.mechanism.setUnlessChosen(kDMA);
@@ -122,7 +125,8 @@ tAccessMode tExpert::chooseAccessMode(tStatus2& status) {
 }
 
 // An event that the user wants to hear of must be the one that takes the samples.
-void tExpert::checkSignal(i32 expectedKind, tStatus2& status) {
+void tQRT5CDIODeviceExpert::checkSignal(i32 expectedKind, tStatus2& status) {
+  node->signalID = kAllOnes;
   if (!isSetByUser(inputTiming.signalKind)) return;
   const i32 kind = inputTiming.signalKind.getValue(status);
   if (kind == expectedKind)
@@ -131,7 +135,7 @@ void tExpert::checkSignal(i32 expectedKind, tStatus2& status) {
     refuse(kErrorSignalDoesNotFitTiming).allowed<i32>(kSignalKind, kind, {expectedKind}).raise(status);
 }
 
-tAccessMode tExpert::chooseForChangeDetection(tStatus2& status) {
+tAccessMode tQRT5CDIODeviceExpert::chooseForChangeDetection(tStatus2& status) {
   selectChangeDetectionLines(status);
   if (status.isFatal()) return node->accessMode;
   node->sampleMode = inputTiming.sampleMode.getValue(status);
@@ -158,7 +162,7 @@ tAccessMode tExpert::chooseForChangeDetection(tStatus2& status) {
 }
 
 // The old builder stays until the new one is ready for use.
-void tExpert::changeStreamBuilder(tAccessMode mode, tStatus2& status) {
+void tQRT5CDIODeviceExpert::changeStreamBuilder(tAccessMode mode, tStatus2& status) {
   if (status.isFatal()) return;
   tCDIOStreamBuilder* timed = nullptr;
   if (mode == tAccessMode::kPolledChanges)
@@ -179,16 +183,16 @@ void tExpert::changeStreamBuilder(tAccessMode mode, tStatus2& status) {
 
 // Control operations
 
-void tExpert::addStreamOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+void tQRT5CDIODeviceExpert::addStreamOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   if (timedBuilder && !status.isFatal()) timedBuilder->addControlOperations(code, adder, status);
 }
 
-void tExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tQRT5CDIODeviceExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   addStreamOperations(kControlCommit, adder, status);
   getTiming().addCommitControlOperations(adder, status);
 }
 
-void tExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tQRT5CDIODeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   const bool startsStreamFirst = getDirection() == kInput && device->isOnBus();
   if (startsStreamFirst) addStreamOperations(kControlStart, adder, status);
   getTiming().addPreStartControlOperations(adder, status);
@@ -197,13 +201,13 @@ void tExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2&
   getTiming().addStartControlOperations(adder, status);
 }
 
-void tExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tQRT5CDIODeviceExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   getTiming().addStopControlOperations(adder, status);
   addStreamOperations(kControlStop, adder, status);
   getTiming().addPostStopControlOperations(adder, status);
 }
 
-void tExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tQRT5CDIODeviceExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   getTiming().addUncommitControlOperations(adder, status);
   addStreamOperations(kControlUncommit, adder, status);
 }

@@ -4,21 +4,20 @@
 
 namespace nKVOVX100 {
 using namespace nKVPUQDR100;
-using tBuilder = tQRT5CDIOInputStreamSettingsBuilder;
 
-tBuilder::tQRT5CDIOInputStreamSettingsBuilder()
+tQRT5CDIOInputStreamSettingsBuilder::tQRT5CDIOInputStreamSettingsBuilder()
     : tDMAStreamBuilder({"source/kvzebx/qrt5/cdio/tQRT5CDIOInputStreamSettingsBuilder", kInputBufferSize, kInputTransferBlockSize, kInputWaitMode}) {}
 
-nKVPUQDX100::iDMADataTransferExpert* tBuilder::createDMAExpert(tStatus2& status) {
+nKVPUQDX100::iDMADataTransferExpert* tQRT5CDIOInputStreamSettingsBuilder::createDMAExpert(tStatus2& status) {
   return nKVPUQDX100::tDMAExpertFactory::createInputExpert(status, 0);
 }
 
-void tBuilder::setUp(tStatus2& status) {
+void tQRT5CDIOInputStreamSettingsBuilder::setUp(tStatus2& status) {
   setUpTransfer(capabilities->digitalExtension->inputTransferSupervisor, status);
   dmaSettings.getSettings().timingID = timingPrimitiveID;
 }
 
-void tBuilder::compile(tStatus2& status) {
+void tQRT5CDIOInputStreamSettingsBuilder::compile(tStatus2& status) {
   if (status.isFatal()) return;
   const tCDIODeviceNode& node = *deviceNode;
   if (node.accessMode == tAccessMode::kBufferedChanges) compileChangeDetection(collectChangeMasks(status), status);
@@ -44,7 +43,7 @@ void tBuilder::compile(tStatus2& status) {
   channelGroup->setInputStreamID(dma->getStreamID(status), status);
 }
 
-void tBuilder::configureConnection(tStatus2& status) {
+void tQRT5CDIOInputStreamSettingsBuilder::configureConnection(tStatus2& status) {
   constexpr i64 kBusInput = 7;
   if (!capabilities->isOnBus()) return setNetworkEndpoint(*dma, getDevice(), getHostName(), kNetworkInput, status);
   setBusOptions(kInput, status);

@@ -3,11 +3,8 @@
 #include "attributeHashes.h"
 #include "runtimeNames.h"
 #include "tControlTarget.h"
-#include "triggerErrors.h"
 
 namespace nKVOVX100 {
-using tExpert = tQRT5CDIOInputTimingExpert;
-
 namespace {
 constexpr i32 kErrorSourceWithChangeDetection = -201122, kErrorTooFewSamplesAfterTrigger = -200213, kErrorOverflowNeedsRuntime = -200973;
 enum tSegmentRoute : u32 { kBetweenSegments, kWithinOtherSegment };  // in the order of their commit
@@ -35,9 +32,9 @@ const tCDIOTimingTraits kTraits{.sourceFile = "source/kvzebx/qrt5/cdio/tQRT5CDIO
                                 .syncStrategy = "nKVZEP100::tBRX_DISyncStrategy"};
 }
 
-tExpert::tQRT5CDIOInputTimingExpert() : tCDIOTimingExpert(kTraits) {}
+tQRT5CDIOInputTimingExpert::tQRT5CDIOInputTimingExpert() : tCDIOTimingExpert(kTraits) {}
 
-void tExpert::setUp(tStatus2& status) {
+void tQRT5CDIOInputTimingExpert::setUp(tStatus2& status) {
   attributes.add(std::tie(firstLines, secondLines, readsBack, hasOverflowed, signalID, signalKind, signalTime), status);
   hasOverflowed.setRetrievalStrategy(this);
   changeDetectionExport.initialize(task, identity, *terminals, attributes, status);
@@ -45,12 +42,12 @@ void tExpert::setUp(tStatus2& status) {
   segmentRoutes.initialize(task, identity, status);
 }
 
-void tExpert::reserveFilterLines(tStatus2& status) {
+void tQRT5CDIOInputTimingExpert::reserveFilterLines(tStatus2& status) {
   tCDIOTimingExpert::reserveFilterLines(status);
   referenceTrigger.reserveFilterLine(filterLines, status);
 }
 
-void tExpert::setSegment(u32 newSegment, tStatus2& status) {
+void tQRT5CDIOInputTimingExpert::setSegment(u32 newSegment, tStatus2& status) {
   tCDIOTimingExpert::setSegment(newSegment, status);
   if (status.isFatal()) return;
   changeDetectionExport.setSegment(newSegment);
@@ -58,14 +55,14 @@ void tExpert::setSegment(u32 newSegment, tStatus2& status) {
   referenceTrigger.setSegment(newSegment);
 }
 
-void tExpert::setSpansSegments(bool isSpanning, tStatus2& status) {
+void tQRT5CDIOInputTimingExpert::setSpansSegments(bool isSpanning, tStatus2& status) {
   tCDIOTimingExpert::setSpansSegments(isSpanning, status);
   if (status.isFatal()) return;
   changeDetectionExport.setSpansSegments(isSpanning);
   referenceTrigger.setSpansSegments(isSpanning && referenceTrigger.type.getValue(status) != kNone);
 }
 
-void tExpert::chooseTiming(tStatus2& status) {
+void tQRT5CDIOInputTimingExpert::chooseTiming(tStatus2& status) {
   tAttribute<tCIWString>& source = sampleClockRoute.source;
   if (timingType.getValue(status) != kChangeDetection) {
     source.setCoercedValue(source.getRequestedValue(), status);
@@ -80,7 +77,7 @@ void tExpert::chooseTiming(tStatus2& status) {
 }
 
 // The other segment's event comes over the oversample terminals of both last slots. The task's segment watches that line too.
-void tExpert::routeChangesFromOtherSegment(tStatus2& status) {
+void tQRT5CDIOInputTimingExpert::routeChangesFromOtherSegment(tStatus2& status) {
   const tChassisRecord* chassis = identity.product->chassis;
   if (!chassis || chassis->segmentCount < 2) return;
   const u32 other = 1 - segment;
@@ -91,15 +88,15 @@ void tExpert::routeChangesFromOtherSegment(tStatus2& status) {
   segmentRoutes.compile(kBetweenSegments, {.source = inSegment(other, oversample), .destinations = {inSegment(segment, oversample)}}, status);
 }
 
-void tExpert::compileReferenceTrigger(tStatus2& status) {
+void tQRT5CDIOInputTimingExpert::compileReferenceTrigger(tStatus2& status) {
   if (isHardwareTimed)
     referenceTrigger.compile(timingType, sampleMode, status);
-  else if (referenceTrigger.type.getValue(status) != kNone)
-    refuseTriggerWithoutClock(referenceTrigger.type, timingType, status);
+  else
+    releaseTrigger(referenceTrigger, status);
   referenceTrigger.configureFilterLine(filterLines, status);
 }
 
-void tExpert::compileOwnSignals(tStatus2& status) {
+void tQRT5CDIOInputTimingExpert::compileOwnSignals(tStatus2& status) {
   if (timingType.getValue(status) == kChangeDetection)
     changeDetectionExport.compileExportedSignal(nTerminals::kChangeDetectionEvent, 0, status);
   else
@@ -112,7 +109,7 @@ void tExpert::compileOwnSignals(tStatus2& status) {
   node->timestamp = {true, target.runtimePrimitiveID, target.code};
 }
 
-void tExpert::fillSettings(u64, tStatus2& status) {
+void tQRT5CDIOInputTimingExpert::fillSettings(u64, tStatus2& status) {
   constexpr u32 kLeastSamplesAfterTrigger = 2, kBusTransfersWithPretrigger = 16;
   const u32 pretriggerSamples = getPretriggerSamples(status);
   const u64 total = node->samplesPerChannel;
@@ -150,7 +147,7 @@ void tExpert::fillSettings(u64, tStatus2& status) {
   settings.signalID = settings.hasSignal ? signalID.getValue(status) : kAllOnes;
 }
 
-void tExpert::addRouteOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+void tQRT5CDIOInputTimingExpert::addRouteOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   if (code == nKVWAJ100::kControlCommit)
     addOperationsOf(code, adder, status, startTrigger, pauseTrigger, referenceTrigger, sampleClockExport, changeDetectionExport, segmentRoutes);
   else
@@ -158,7 +155,7 @@ void tExpert::addRouteOperations(u32 code, tControlOperationAdder& adder, tStatu
 }
 
 // Only changes that come one by one can be lost without an error of the stream.
-void tExpert::retrieve(iAttribute& attribute, tStatus2& status) {
+void tQRT5CDIOInputTimingExpert::retrieve(iAttribute& attribute, tStatus2& status) {
   constexpr u32 kOverflowRequest = 256;
   if (!task->canPerformControlOperations(status)) refuse(kErrorOverflowNeedsRuntime).raise(status);
   tAttribute<u32>* flag = nKVVIQ200::castToAttribute<u32>(&attribute, status);

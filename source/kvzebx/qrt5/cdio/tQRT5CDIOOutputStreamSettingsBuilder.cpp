@@ -5,17 +5,16 @@
 
 namespace nKVOVX100 {
 using namespace nKVPUQDR100;
-using tBuilder = tQRT5CDIOOutputStreamSettingsBuilder;
 
-tBuilder::tQRT5CDIOOutputStreamSettingsBuilder()
+tQRT5CDIOOutputStreamSettingsBuilder::tQRT5CDIOOutputStreamSettingsBuilder()
     : tDMAStreamBuilder(
           {"source/kvzebx/qrt5/cdio/tQRT5CDIOOutputStreamSettingsBuilder", kOutputBufferSize, kOutputTransferBlockSize, kOutputWaitMode}) {}
 
-nKVPUQDX100::iDMADataTransferExpert* tBuilder::createDMAExpert(tStatus2& status) {
+nKVPUQDX100::iDMADataTransferExpert* tQRT5CDIOOutputStreamSettingsBuilder::createDMAExpert(tStatus2& status) {
   return nKVPUQDX100::tDMAExpertFactory::createOutputExpert(status, 0);
 }
 
-void tBuilder::setUp(tStatus2& status) {
+void tQRT5CDIOOutputStreamSettingsBuilder::setUp(tStatus2& status) {
   readBackFlavor = tStreamFlavor(nKVQYEL200::tStreamFlavorFactory::createInputStreamFlavor(status));
   setUpTransfer(capabilities->digitalExtension->outputTransferSupervisor, status);
   dmaSettings.getSettings().timingID = timingPrimitiveID;
@@ -23,7 +22,7 @@ void tBuilder::setUp(tStatus2& status) {
   readBackStream.initialize(task, {}, {nKVJWR100::kDigInputStreamSupName}, status);
 }
 
-void tBuilder::compile(tStatus2& status) {
+void tQRT5CDIOOutputStreamSettingsBuilder::compile(tStatus2& status) {
   if (status.isFatal() || !configureDMA(status)) return;
   configureGeneration(status);
   configureConnection(status);
@@ -33,7 +32,7 @@ void tBuilder::compile(tStatus2& status) {
   compileReadBack(status);
 }
 
-void tBuilder::configureGeneration(tStatus2& status) {
+void tQRT5CDIOOutputStreamSettingsBuilder::configureGeneration(tStatus2& status) {
   constexpr i64 kTimingControllerRequest = 258;
   const i64 usesOnboardMemory = deviceNode->transfers[kOutput].usesOnboardMemory.value;
   dma->set(kDMARegeneration, deviceNode->regenerates, status);
@@ -51,7 +50,7 @@ void tBuilder::configureGeneration(tStatus2& status) {
   dma->set(kDMAOutputOption3, 1, status);
 }
 
-void tBuilder::configureConnection(tStatus2& status) {
+void tQRT5CDIOOutputStreamSettingsBuilder::configureConnection(tStatus2& status) {
   constexpr i64 kBusOutput = 8;
   constexpr tDMAU32Attr kOutputAttribute = 0x10004, kOutputAttributeValue = 0x1000F;
   const u32 wordSize = getWordSize(), deviceBytes = getDeviceBufferBytes();
@@ -68,7 +67,7 @@ void tBuilder::configureConnection(tStatus2& status) {
   dma->set(kDMATransferType, kBusOutput, status);
 }
 
-void tBuilder::commitTransfer(tStatus2& status) {
+void tQRT5CDIOOutputStreamSettingsBuilder::commitTransfer(tStatus2& status) {
   const tCDIODeviceNode& node = *deviceNode;
   nKVOVR100::tOutputDMATransferSettings& settings = dmaSettings.getSettings();
   settings.isContinuous = node.sampleMode != kFinite;
@@ -81,7 +80,7 @@ void tBuilder::commitTransfer(tStatus2& status) {
   dmaSettings.commit(status, 1);
 }
 
-void tBuilder::compileReadBack(tStatus2& status) {
+void tQRT5CDIOOutputStreamSettingsBuilder::compileReadBack(tStatus2& status) {
   if (status.isFatal() || lineTree->getSubdevices().empty()) return;
   commitReader(readBackReader, *lineTree->getSubdevices().begin()->second, getWordSize(), status);
   nKVJWR100::tDigStreamSettings& settings = readBackStream.getSettings();
@@ -98,12 +97,12 @@ void tBuilder::compileReadBack(tStatus2& status) {
   channelGroup->setInputStreamID(readBackStream.getPrimitiveID(), status);
 }
 
-void tBuilder::addTerminals(tTerminalAdder& adder, u32& changed, tStatus2& status) {
+void tQRT5CDIOOutputStreamSettingsBuilder::addTerminals(tTerminalAdder& adder, u32& changed, tStatus2& status) {
   tDMAStreamBuilder::addTerminals(adder, changed, status);
   adder.add(&readBackTerminal, status);
 }
 
-void tBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
+void tQRT5CDIOOutputStreamSettingsBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
   tDMAStreamBuilder::removeAllSettingsFromRuntime(status);
   withdrawAll({&readBackReader, &readBackStream}, status);
 }

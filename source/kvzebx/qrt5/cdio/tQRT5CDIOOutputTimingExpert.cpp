@@ -4,8 +4,6 @@
 #include "runtimeNames.h"
 
 namespace nKVOVX100 {
-using tExpert = tQRT5CDIOOutputTimingExpert;
-
 namespace {
 constexpr tTimingTerminal kTerminalAttributes[] = {{kSampleClockTerminal, nTerminals::kDOSampleClock},
                                                    {kSampleTimebaseTerminal, nTerminals::kDOSampleClockTimebase},
@@ -28,14 +26,14 @@ const tCDIOTimingTraits kTraits{.sourceFile = "source/kvzebx/qrt5/cdio/tQRT5CDIO
                                 .syncStrategy = "nKVZEP100::tBRX_DOSyncStrategy"};
 }
 
-tExpert::tQRT5CDIOOutputTimingExpert() : tCDIOTimingExpert(kTraits) {}
+tQRT5CDIOOutputTimingExpert::tQRT5CDIOOutputTimingExpert() : tCDIOTimingExpert(kTraits) {}
 
-void tExpert::setUp(tStatus2& status) {
+void tQRT5CDIOOutputTimingExpert::setUp(tStatus2& status) {
   attributes.addAttribute(allowsDefaultRate, status);
   controller.getSettings().isSimulated = identity.isSimulated;
 }
 
-void tExpert::fillSettings(u64 bufferSize, tStatus2& status) {
+void tQRT5CDIOOutputTimingExpert::fillSettings(u64 bufferSize, tStatus2& status) {
   const i32 mode = node->sampleMode;
   fillCounts(mode == kContinuous || mode == kSinglePoint || bufferSize == 0, status);
   if (status.isFatal()) return;
@@ -58,7 +56,7 @@ void tExpert::fillSettings(u64 bufferSize, tStatus2& status) {
 }
 
 // The engine counts one block of `firstCount` samples, and full ones for the rest.
-void tExpert::fillCounts(bool isEndless, tStatus2& status) {
+void tQRT5CDIOOutputTimingExpert::fillCounts(bool isEndless, tStatus2& status) {
   constexpr u32 kFullBlock = kAllOnes, kEndlessCount = kFullBlock - 1;
   constexpr u64 kFewest = 2, kMost = u64{kFullBlock} * kFullBlock - 1;
   nKVOVR100::tOutputTimingControllerSettings& settings = controller.getSettings();
@@ -79,7 +77,7 @@ void tExpert::fillCounts(bool isEndless, tStatus2& status) {
   settings.iterations = static_cast<u32>(fullBlocks + 1);
 }
 
-void tExpert::addRouteOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+void tQRT5CDIOOutputTimingExpert::addRouteOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   if (code == nKVWAJ100::kControlCommit)
     addOperationsOf(code, adder, status, startTrigger, pauseTrigger, sampleClockExport);
   else

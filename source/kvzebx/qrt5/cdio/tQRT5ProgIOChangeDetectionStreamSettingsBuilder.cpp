@@ -1,9 +1,7 @@
 #include "tQRT5ProgIOChangeDetectionStreamSettingsBuilder.h"
 
 namespace nKVOVX100 {
-using tBuilder = tQRT5ProgIOChangeDetectionStreamSettingsBuilder;
-
-void tBuilder::setUp(tStatus2& status) {
+void tQRT5ProgIOChangeDetectionStreamSettingsBuilder::setUp(tStatus2& status) {
   const auto& ports = capabilities->getSubdeviceCapsList();
   const u32 count = ports.empty() ? 0 : ports.back().subdeviceNumber + 1;
   if (!tryAllocating(status, [&] { readers = std::make_unique<tReader[]>(count); })) return;
@@ -13,13 +11,13 @@ void tBuilder::setUp(tStatus2& status) {
   combiner.initialize(task, {}, {nKVJWR100::kDigCombiningReaderSupName}, status);
 }
 
-void tBuilder::compile(tStatus2& status) {
+void tQRT5ProgIOChangeDetectionStreamSettingsBuilder::compile(tStatus2& status) {
   if (status.isFatal()) return;
   compileStreamSettings(status);
   compileChangeDetection(collectChangeMasks(status), status);
 }
 
-u32 tBuilder::commitReaders(tStatus2& status) {
+u32 tQRT5ProgIOChangeDetectionStreamSettingsBuilder::commitReaders(tStatus2& status) {
   withdrawReaders(status);
   nKVJWR100::tSplittingCombiningSettings& combined = combiner.getSettings();
   combined.streams = {};
@@ -37,11 +35,11 @@ u32 tBuilder::commitReaders(tStatus2& status) {
   return sampleSize;
 }
 
-void tBuilder::withdrawReaders(tStatus2& status) {
+void tQRT5ProgIOChangeDetectionStreamSettingsBuilder::withdrawReaders(tStatus2& status) {
   for (tReader& reader : std::span(readers.get(), readerCount)) withdrawAll({&reader}, status);
 }
 
-void tBuilder::setTerminal(u32 rawDataWidth, u32 primitiveID, tStatus2& status) {
+void tQRT5ProgIOChangeDetectionStreamSettingsBuilder::setTerminal(u32 rawDataWidth, u32 primitiveID, tStatus2& status) {
   terminal.setEnvironment(environment, status);
   if (status.isFatal()) return;
   terminal.setRawDataWidth(rawDataWidth);
@@ -49,12 +47,12 @@ void tBuilder::setTerminal(u32 rawDataWidth, u32 primitiveID, tStatus2& status) 
   terminal.setStreamFlavorPtr(flavor.get());
 }
 
-void tBuilder::addTerminals(tTerminalAdder& adder, u32& changed, tStatus2& status) {
+void tQRT5ProgIOChangeDetectionStreamSettingsBuilder::addTerminals(tTerminalAdder& adder, u32& changed, tStatus2& status) {
   adder.add(&terminal, status);
   if (!status.isFatal()) changed = 1;
 }
 
-void tBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
+void tQRT5ProgIOChangeDetectionStreamSettingsBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
   deviceNode->multiChangeDetectionID = kAllOnes;
   deviceNode->isMultiChangeDetectionCommitted = false;
   withdrawAll({&combiner}, status);

@@ -3,8 +3,6 @@
 #include "tQRT5CDIODeviceExpert.h"
 
 namespace nKVOVX100 {
-using tExpert = tQRT5CDIODeviceExpert;
-
 namespace {
 constexpr i32 kErrorBufferAgainstMechanism = -200216, kErrorMechanismAgainstTiming = -200218, kErrorBufferWithSinglePoint = -200690;
 constexpr i32 kErrorPortNotClocked = -201062, kErrorChannelNotBuffered = -200839, kErrorWaitModeAgainstTiming = -200923;
@@ -13,7 +11,7 @@ constexpr i32 kErrorOnboardMemoryMustRegenerate = -200656, kErrorOnboardMemoryTo
 bool isSetToNone(tAttribute<u64>& bufferSize, tStatus2& status) { return isSet(bufferSize) && bufferSize.getValue(status) == 0; }
 }
 
-void tExpert::raiseMechanismConflict(bool namesBufferFirst, tStatus2& status) {
+void tQRT5CDIODeviceExpert::raiseMechanismConflict(bool namesBufferFirst, tStatus2& status) {
   tSide& side = getSide();
   const tSetting mechanism(side.mechanismID, static_cast<i32>(getMechanism().value));
   const tSetting buffer(side.bufferSize.getID(), side.bufferSize.getValue(status));
@@ -23,13 +21,13 @@ void tExpert::raiseMechanismConflict(bool namesBufferFirst, tStatus2& status) {
     raiseConflict(refuse(kErrorBufferAgainstMechanism), status, mechanism, buffer);
 }
 
-const tSubdeviceNode* tExpert::findUnclockedPort() const {
+const tSubdeviceNode* tQRT5CDIODeviceExpert::findUnclockedPort() const {
   for (const auto& [number, port] : lineTree->getSubdevices())
     if (!port->getLines().empty() && !device->getLane(number).isClocked) return port.get();
   return nullptr;
 }
 
-void tExpert::checkPortsAreClocked(tStatus2& status) {
+void tQRT5CDIODeviceExpert::checkPortsAreClocked(tStatus2& status) {
   if (const tSubdeviceNode* port = findUnclockedPort())
     refuse(kErrorPortNotClocked)
         .value(getDevice().device, kUsageDevice)
@@ -38,7 +36,7 @@ void tExpert::checkPortsAreClocked(tStatus2& status) {
 }
 
 // Changes can come with or without a buffer: whichever of mechanism and buffer size the user has chosen decides.
-void tExpert::agreeOnChangeTransfer(tStatus2& status) {
+void tQRT5CDIODeviceExpert::agreeOnChangeTransfer(tStatus2& status) {
   tAgreedValue& mechanism = getMechanism();
   const bool wantsNoBuffer = isSetToNone(input.bufferSize, status);
   if (!mechanism.isSetByUser) {
@@ -51,7 +49,7 @@ void tExpert::agreeOnChangeTransfer(tStatus2& status) {
 }
 
 // On demand, and for changes that come one by one.
-void tExpert::setUpWithoutBuffer(tStatus2& status) {
+void tQRT5CDIODeviceExpert::setUpWithoutBuffer(tStatus2& status) {
   if (status.isFatal()) return;
   tSide& side = getSide();
   tCDIOTimingExpert& timing = side.timing;
@@ -69,7 +67,7 @@ void tExpert::setUpWithoutBuffer(tStatus2& status) {
   settleWaiting(status);
 }
 
-void tExpert::checkSinglePointBuffer(tStatus2& status) {
+void tQRT5CDIODeviceExpert::checkSinglePointBuffer(tStatus2& status) {
   tSide& side = getSide();
   if (isSet(side.bufferSize) && side.bufferSize.getValue(status) != 0)
     refuse(kErrorBufferWithSinglePoint).conflicting(side.timing.sampleMode).conflicting(side.bufferSize).raise(status);
@@ -77,7 +75,7 @@ void tExpert::checkSinglePointBuffer(tStatus2& status) {
 
 // Inputs
 
-void tExpert::setUpInput(tStatus2& status) {
+void tQRT5CDIODeviceExpert::setUpInput(tStatus2& status) {
   checkPortsAreClocked(status);
   for (iChannelExpert* channel : channels)
     if (auto* mayBeBuffered = needAttribute(*channel, kDigitalInput6288, status); mayBeBuffered && mayBeBuffered->getValue(status) == 0)
@@ -96,7 +94,7 @@ void tExpert::setUpInput(tStatus2& status) {
   settleWaiting(status);
 }
 
-void tExpert::settleInputBuffer(tStatus2& status) {
+void tQRT5CDIODeviceExpert::settleInputBuffer(tStatus2& status) {
   if (status.isFatal()) return;
   tAgreedValue& mechanism = getMechanism();
   const bool wantsNoBuffer = isSetToNone(input.bufferSize, status);
@@ -113,19 +111,19 @@ void tExpert::settleInputBuffer(tStatus2& status) {
   input.onboardBufferSize.setVerified(true);
 }
 
-u64 tExpert::getDefaultInputBufferSize(tStatus2& status) {
+u64 tQRT5CDIODeviceExpert::getDefaultInputBufferSize(tStatus2& status) {
   constexpr u64 kWithoutRate = 10000;
   const i32 mode = inputTiming.sampleMode.getValue(status);
   const u64 samples = inputTiming.samplesPerChannel.getValue(status);
   if (mode == kSinglePoint) return 0;
   if (mode == kFinite) return samples;
   tAttribute<f64>* rate = needAttribute(inputTiming, kSampleRate, status);
-  return std::max(rate && isSet(*rate) ? nKVQYEL200::getDefaultContinuousBufferSize(rate->getValue(status)) : kWithoutRate, samples);
+  return std::max(rate && isSet(*rate) ? nKVQYEL200::getDefaultContinuousBufferSize(rate->getRequestedValue()) : kWithoutRate, samples);
 }
 
 // Outputs
 
-void tExpert::setUpOutput(tStatus2& status) {
+void tQRT5CDIODeviceExpert::setUpOutput(tStatus2& status) {
   checkPortsAreClocked(status);
   const i32 mode = outputTiming.sampleMode.getValue(status);
   mode == kSinglePoint ? settleSinglePointOutput(status) : settleOutputBuffer(status);
@@ -151,7 +149,7 @@ void tExpert::setUpOutput(tStatus2& status) {
   settleWaiting(status);
 }
 
-void tExpert::settleOutputBuffer(tStatus2& status) {
+void tQRT5CDIODeviceExpert::settleOutputBuffer(tStatus2& status) {
   if (status.isFatal()) return;
   tAgreedTransfer& transfer = node->transfers[kOutput];
   if (!isSet(output.bufferSize)) {
@@ -164,7 +162,7 @@ void tExpert::settleOutputBuffer(tStatus2& status) {
   if (wantsNoBuffer ? transfer.mechanism.value == kDMA : !transfer.isBuffered()) raiseMechanismConflict(false, status);
 }
 
-void tExpert::settleSinglePointOutput(tStatus2& status) {
+void tQRT5CDIODeviceExpert::settleSinglePointOutput(tStatus2& status) {
   tAgreedValue& mechanism = getMechanism();
   mechanism.setUnlessChosen(kPolled);
   if (mechanism.value != kPolled)
@@ -176,7 +174,7 @@ void tExpert::settleSinglePointOutput(tStatus2& status) {
 
 // Both
 
-void tExpert::settleWaiting(tStatus2& status) {
+void tQRT5CDIODeviceExpert::settleWaiting(tStatus2& status) {
   if (status.isFatal()) return;
   tSide& side = getSide();
   const i32 type = side.timing.timingType.getValue(status);
