@@ -22,7 +22,8 @@ kv_subsystem(calibration_storage
   NEEDS framework runtime)
 kv_subsystem(triggering FOLDERS source/kvzebx/korrim/trigger NEEDS synchronization calibration_storage)
 kv_subsystem(calibration
-  FOLDERS source/kvzebr/cal source/kvzebr/korrim/cal source/kvzebr/aoRefactor source/kvwezpr ${managers}
+  FOLDERS source/kvzebr/cal source/kvzebr/korrim/cal source/kvzebr/aoRefactor ${managers} source/kvwezpr
+          source/kvwezpr/calibrationManagers source/kvwezpr/dataCollectors source/kvwezpr/storageStrategies source/kvwezpr/taskFacades
   WITHOUT "EEPROM|tBRXCartridgeCalKOJLoader"
   NEEDS calibration_storage)
 kv_subsystem(watchdog FOLDERS source/kvzebx/korrim/watchdog source/kvzebr/korrim/watchdog NEEDS calibration_storage)

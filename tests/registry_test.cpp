@@ -45,11 +45,15 @@ constexpr tClassGroup kGroups[] = {
     // Calibration
     {"nKVOVR100::", kConcrete, true, R"(
       tZEBEEPROMRuntimeManager tTVRCartridgeEEPROMRuntimeManager tBRXCartridgeEEPROMRuntimeManager tLM50CalibrationTemperature)"},
-    {"nKVOVR100::", kConcrete, false, R"(
+    {"nKVOVR100::", kConcrete, true, R"(
       tBRXCartridgeCalibrationManager tP4420CalibrationManager tSimulatedCalibrationManager tBRXCartridgeBaseAORuntimeManager
       tBRXCartridgeAORuntimeManager tBRXCartridgeDSA_AORuntimeManager tQ628Calibrator tQ658Calibrator tP4420Calibrator tVerifyOnlyCalibrator)"},
-    {"nKVOVR100::", kAbstract, false, R"(
+    {"nKVOVR100::", kAbstract, true, R"(
       tBaseBRXCartridgeCalibrator tBaseZEBCalibrationManager tDefaultConstantBRXCartridgeCalibrationManager iMCalBoardCalibrator)"},
+    {"nKVWEZPR4TUH100::", kConcrete, true, R"(
+      tCalibrationManager tDataCollector tBaseScalingStorageStrategy tPassThroughFormattingStorageStrategy tAITaskFacade tAOTaskFacade
+      tCalibrationTaskFacade)"},
+    {"nKVWEZPR4TUH100::", kAbstract, true, "tBaseDataSupplier"},
     {"nKVOVX100::", kAbstract, true, "tBaseTVRCalibrationDataRetriever iCalibrationDataRetriever iHardwareCalibrationDataRetriever"},
     {"nKVOVX100::", kAbstract, true, "iAICalibrationDataRetriever"},
     {"nKVOVX100::", kConcrete, true, R"(

@@ -1,6 +1,7 @@
 #include "hostChannels.h"
 #include "kvqyai/cables.h"
 #include "kvqyai/hostTest.h"
+#include "kvqyai/tPlainSignals.h"
 #include "taskCalls.h"
 
 #include <algorithm>
@@ -52,6 +53,7 @@ struct tPlainWorld {  // what tests have set up
     u64 count = ~u64{};
     i32 result = 0;
   } samples;
+  nHostTest::tPlainSignals::tSignal signal;
 };
 tPlainWorld& getWorld() {
   static tPlainWorld& world = *new tPlainWorld;
@@ -129,7 +131,9 @@ tHostChannelExpert::tHostChannelExpert(i32 channelType, iChannelExpert* parent, 
     own.add(kPulseFirstTicks, kPulseSecondTicks, kPulseIdleLevel, kPulseFrequency, kPulseDutyCycle, kPulseInitialDelay, kPulseOutputFrequencyUnits,
             kPulseOutputTerminal);
   if (channelType == kCounterInput) own.add(kCountInput.terminal, kCountDirection, kCountEdge, kCountInitialValue);
-  if (channelType == kAnalogInput) own.add(kInputRangeHigh, kInputRangeLow, kCoupling, kInternalChannel);
+  if (channelType == kAnalogInput) 
+    own.add(kInputRangeHigh, kInputRangeLow, kCoupling, kInternalChannel, kInputMaximum, kInputMinimum, kTerminalConfiguration, kExcitationSource,
+            kExcitationValue, kExcitationVoltageOrCurrent, kBridgeConfiguration, kADCTimingMode, kAcquisitionKind);
   if (channelType == kAnalogOutput) own.add(kOutputMaximum, kOutputMinimum, kOutputTerminalConfiguration);
   if (channelType == kDigitalOutput) own.add(kLineTristate);
 }
@@ -166,6 +170,7 @@ u32 tPlainDevice::addChannel(i32 channelType, const tHostChannelExpert& expert, 
   return getFrameSize() - u32{sizeof(f64)};
 }
 void tPlainDevice::start() {
+  framesRead = 0;
   for (tChannel& channel : channels) {
     const tHostAttributes& own = channel.expert->getOwnAttributes();
     if (channel.type == kCounterInput) channel.firstPulse = countPulses(own.get(kCountInput.terminal).getCoercedValue());
@@ -174,8 +179,11 @@ void tPlainDevice::start() {
 }
 u64 tPlainDevice::read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) {
   if (status.isFatal()) return 0;
+  const auto put = [&](std::size_t channel, u64 frame, f64 value) {
+    std::memcpy(static_cast<u8*>(frames) + frame * frameSize + channel * sizeof value, &value, sizeof value);
+  };
   const auto fill = [&](std::size_t channel, f64 value) {
-    for (u64 i = 0; i < frameCount; ++i) std::memcpy(static_cast<u8*>(frames) + i * frameSize + channel * sizeof value, &value, sizeof value);
+    for (u64 i = 0; i < frameCount; ++i) put(channel, i, value);
   };
   for (std::size_t k = 0; k < channels.size(); ++k) {
     if (channels[k].type == kCounterInput) {
@@ -188,8 +196,11 @@ u64 tPlainDevice::read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus
       if (frameCount > samples.count) status.setCode(samples.result, "kvrvtfu");
       frameCount = std::min(frameCount, samples.count);
       fill(k, samples.value);
+      const tCIWString& name = channels[k].expert->getOwnAttributes().get(kPhysicalChannel).getCoercedValue();
+      for (u64 i = 0; getWorld().signal && i < frameCount; ++i) put(k, i, getWorld().signal(name, framesRead + i));
     }
   }
+  framesRead += frameCount;
   return frameCount;
 }
 void tPlainDevice::write(const void* frames, u64 frameCount, tStatus2& status) {
@@ -230,6 +241,14 @@ tPlainSamples::tPlainSamples(f64 value, u64 count, i32 result) {
 tPlainSamples::~tPlainSamples() {
   const std::lock_guard guard(getWorld().lock);
   getWorld().samples = {};
+}
+tPlainSignals::tPlainSignals(tSignal signal) {
+  const std::lock_guard guard(getWorld().lock);
+  getWorld().signal = std::move(signal);
+}
+tPlainSignals::~tPlainSignals() {
+  const std::lock_guard guard(getWorld().lock);
+  getWorld().signal = nullptr;
 }
 void connectLines(const tCIWString& outputTerminal, const tCIWString& inputTerminal) {
   const std::lock_guard guard(getWorld().lock);

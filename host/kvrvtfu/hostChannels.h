@@ -90,6 +90,7 @@ class tPlainDevice : public nKVVIQ200::iTimingExpert, public nKVQYRL100::iInputS
   u32 taskNumber;
   tHostAttributes timing;
   std::vector<tChannel> channels;
+  u64 framesRead = 0;  // since the start
 };
 nKVQYRL100::iScaler* createPlainScaler(u32 offset, bool isOutput, tStatus2& status);
 bool isPlainChannel(const nKVVUX100::tGUID& device, const tCIWString& channel);

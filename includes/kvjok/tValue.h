@@ -27,7 +27,10 @@ class tValue : public iValue {
   const T& get() const { return value; }
   void set(const T& newValue) { value = newValue; }
 
-  iValue* clone(tStatus2& status) const override { return newObject<tValue>(status, value); }
+  void checkAllocation(i32& status) const {
+    if constexpr (tHasAllocationFlag<T>) value.checkAllocation(status);
+  }
+  iValue* clone(tStatus2& status) const override { return cloneObject(*this, status); }
   bool equals(const iValue& other) const override {
     const auto* same = dynamic_cast<const tValue*>(&other);
     return same && value == same->value;
@@ -60,6 +63,8 @@ class tValuePtr {  // owns one value or none; copies clone it, and are empty whe
   tValuePtr() = default;
   explicit tValuePtr(iValue* owned) : value(owned) {}
   tValuePtr(const tValuePtr& other) { *this = other; }
+  tValuePtr(tValuePtr&&) noexcept = default;
+  tValuePtr& operator=(tValuePtr&&) noexcept = default;
   tValuePtr& operator=(const tValuePtr& other) {
     tStatus2 own;
     if (this != &other) value.reset(other.value ? other.value->clone(own) : nullptr);

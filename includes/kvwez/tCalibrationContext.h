@@ -4,6 +4,8 @@
 #include "kvrvta/tAttributeID.h"
 
 namespace nKVWEZ110 {
+inline constexpr nKVRVTA100::tAttributeKey<u32> kContextSamplesPerChannel{nKVRVTA100::kSamplesPerChannel};  // a task's is of u64
+
 // Names one thing of a calibration, such as an acquisition, a constant or a date, by attributes with their values. A key may stand
 // without a value: it then says what is meant.
 class tCalibrationContext {
@@ -18,6 +20,12 @@ class tCalibrationContext {
     hasFailed |= other.hasFailed;
     for (const auto& [key, value] : other.values) insert(key, value);
     return *this;
+  }
+  void assign(const tCalibrationContext& other, i32& status) {  // forgets earlier failures of this one
+    if (status < 0) return;
+    hasFailed = other.hasFailed;
+    *this = other;
+    checkAllocation(status);
   }
   bool allocationFailed() const { return hasFailed; }
   void checkAllocation(i32& status) const {
@@ -45,9 +53,20 @@ class tCalibrationContext {
     }();
     if (status.isFatal()) return missing;
     const auto found = values.find(static_cast<i32>(key.id));
-    if (found != values.end() && !found->second.isEmpty()) return nKVJOK100::tValue<T>(*found->second.get(), status).get();
-    status.setCode(kStatusUnexpected, "kvovru");
-    return missing;
+    if (found == values.end() || found->second.isEmpty()) {
+      status.setCode(hasFailed ? kStatusNoMemory : kStatusUnexpected, "kvovru");
+      return missing;
+    }
+    T value = nKVJOK100::tValue<T>(*found->second.get(), status).get();
+    if constexpr (tHasAllocationFlag<T>) value.checkAllocation(status);
+    return value;
+  }
+  template <class K>
+  auto* peekValue(nKVRVTA100::tAttributeKey<K> key) const {  // null: no value, or one of another type
+    const auto found = values.find(static_cast<i32>(key.id));
+    using tTyped = nKVJOK100::tValue<typename nKVRVTA100::tAttributeKey<K>::tValue>;
+    const auto* typed = found == values.end() ? nullptr : dynamic_cast<const tTyped*>(found->second.get());
+    return typed ? &typed->get() : nullptr;
   }
   bool hasKey(u32 key) const { return values.contains(static_cast<i32>(key)); }
   bool findValue(u32 key, tValuePtr& value) const {
@@ -57,6 +76,33 @@ class tCalibrationContext {
   }
   const std::map<i32, tValuePtr>& getValues() const { return values; }  // by ascending key
   void clear() { values.clear(); }
+
+  // Has `whole` every key of `part`, with an equal value or like it with none?
+  static bool contains(const tCalibrationContext& whole, const tCalibrationContext& part, i32 status) {
+    return status >= 0 && std::ranges::all_of(part.values, [&](const auto& wanted) {
+      const auto found = whole.values.find(wanted.first);
+      if (found == whole.values.end()) return false;
+      const nKVJOK100::iValue *own = found->second.get(), *other = wanted.second.get();
+      return own && other ? own->equals(*other) : own == other;
+    });
+  }
+  // Fewer keys come first. Else the first difference decides: the larger key comes first, then no value, then the lesser value.
+  static bool lessThan(const tCalibrationContext& a, const tCalibrationContext& b) {
+    if (a.values.size() != b.values.size()) return a.values.size() < b.values.size();
+    return std::ranges::lexicographical_compare(a.values, b.values, [](const auto& first, const auto& second) {
+      if (first.first != second.first) return first.first > second.first;
+      return !second.second.isEmpty() && (first.second.isEmpty() || first.second.get()->lessThan(*second.second.get()));
+    });
+  }
+  // All keys of both; where both have one, the overlay's value. Empty after an error.
+  static tCalibrationContext merge(const tCalibrationContext& base, const tCalibrationContext& overlay, i32& status) {
+    tCalibrationContext result;
+    result.assign(base, status);
+    overlay.checkAllocation(status);
+    for (const auto& [key, value] : overlay.values) result.setValue(static_cast<u32>(key), value, status);
+    if (status < 0) result.clear();
+    return result;
+  }
 
  private:
   void insert(i32 key, const tValuePtr& value) {

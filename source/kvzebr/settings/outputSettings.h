@@ -59,7 +59,7 @@ struct tOutputTimingControllerSettings : tSettings<tOutputTimingControllerSettin
     return tieFields(s.divisor, s.firstCount, s.reloadCount, s.iterations, s.isContinuous, s.startTriggerCodes, s.isNotRetriggered,
                      s.startTriggerMode, s.startDelay, s.reserved0, s.isBuffered, s.hasDataPath, s.transferCondition, s.isRegenerated, s.channelKeys,
                      s.isDataPathBuffered, s.reserved1, s.isOnDemand, s.hasNoSerialLines, s.segment, s.spansSegments, s.identifier, s.reserved2,
-                     s.reserved3, s.transferID, s.isSimulated, s.isUnbuffered);
+                     s.busID, s.transferID, s.isSimulated, s.isUnbuffered);
   }
   u32 divisor = 0;                                      // of the sample timebase
   u32 firstCount = 0, reloadCount = 0, iterations = 0;  // size of the last block, size of the others, number of blocks
@@ -77,7 +77,8 @@ struct tOutputTimingControllerSettings : tSettings<tOutputTimingControllerSettin
   i32 reserved1 = 0;
   u32 isOnDemand = 0, hasNoSerialLines = 0, segment = 0, spansSegments = 0;  // the first: kHardwareTimedOnDemand, not the timing type
   tGeneralIdentifier identifier;
-  u32 reserved2 = kAllOnes, reserved3 = 0;
+  u32 reserved2 = kAllOnes;
+  u32 busID = 0;  // only where outputs are set without a task
   u32 transferID = kAllOnes;
   u32 isSimulated = 0, isUnbuffered = 0;
 };

@@ -82,6 +82,14 @@ void tTVRCartridgeEEPROMRuntimeManager::verifySections(tStatus2& status) {
   endUpdate(own);
 }
 
+bool tTVRCartridgeEEPROMRuntimeManager::isExternalTableDamaged() const {
+  constexpr u32 kExternalSections[] = {1, 2};  // its header and its constants
+  tStatus2 found;
+  if (contents && hasSections())
+    for (const u32 section : kExternalSections) contents->verifySection(section, image, found);
+  return found != 0;
+}
+
 void tTVRCartridgeEEPROMRuntimeManager::updateSectionChecksum(u32 section, tEEPROMWrite request, tStatus2& status) {
   const tEEPROMSection place = contents->getSection(section, status);
   const u32 address = place.getChecksumAddress(), checksum = contents->getChecksum(place, image, status);
@@ -260,6 +268,7 @@ static u32 getTextLength(const tInformationTypeRecord* texts, u32 key, tStatus2&
 
 void tTVRCartridgeEEPROMRuntimeManager::writeInfoField(u32 key, const tWString& text, tEEPROMWrite request, tStatus2& status) {
   if (!contents) status.setCode(kStatusUnexpected, "kvovru");
+  text.checkAllocation(status);
   if (status.isFatal()) return;
   const tEEPROMConstant place = contents->locateCalibrationInfoField(static_cast<i32>(key), status);
   const tInformationTypeRecord* texts = product->calibration->informationType;

@@ -28,6 +28,7 @@ class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
   tWString readCachedInfoField(u32 key, tStatus2& status) { return readInfoFieldFrom(key, false, status); }
   void commitWrites(tStatus2& status) override;
   void verifySections(tStatus2& status);  // wrong checksums: a warning
+  bool isExternalTableDamaged() const;    // by its checksums, whose warning one about the header would hide; closed: false
 
  protected:
   void readContents(tStatus2& status) override;

@@ -1,0 +1,23 @@
+#pragma once
+#include "tCalibrationTaskFacade.h"
+
+namespace nKVWEZPR4TUH100 {
+class tAITaskFacade : public tCalibrationTaskFacade {  // for analog inputs, which it also reads
+ public:
+  void configure(const tCalibrationContext& context, tStatus2& status) override;
+  void addChannels(const tWString& physicalChannels, i32 usage, tStatus2& status) override {
+    addChannelsOfType(physicalChannels, usage, kAnalogInput, status);
+  }
+
+  // Both give a list for each of the channel names. Fewer samples than were asked for: -200697, and none are given.
+  void readRawSamples(tVector<tVector<f64>>& samples, u64 samplesPerChannel, tStatus2& status);
+  void readScaledSamples(tVector<tVector<f64>>& samples, u64 samplesPerChannel, tStatus2& status);
+
+ private:
+  void setChannelsToRead(tStatus2& status);
+  template <class T>
+  void readChannelBlocks(nKVQYRL100::iScaler::tScaledDataFormat format, tVector<tVector<f64>>& samples, u64 samplesPerChannel, tStatus2& status);
+
+  f64 readTimeout = 10.0;  // s
+};
+}

@@ -1,0 +1,48 @@
+#include "calibrationSession.h"
+#include "kvqyai/utilities.h"
+
+namespace nKVHARLEK_1_0 {
+using nKVQYAI100::tTokenManager;
+
+tCalibrationContext makeSelector(u32 key, tStatus2& status) {
+  tCalibrationContext selector;
+  selector.setValue(key, tValuePtr(), status);
+  return selector;
+}
+
+tCalibrationHandle::~tCalibrationHandle() {
+  tStatus2 dropped;  // nobody is left to hear of it
+  if (isOpen()) tTokenManager::deleteToken(token, dropped);
+}
+
+void tCalibrationHandle::open(tObject* manager, u32& callersHandle, tStatus2& status) {
+  if (!status.isFatal()) callersHandle = token = tTokenManager::addPointer(manager, status);
+}
+
+void tCalibrationHandle::close(u32& callersHandle, tStatus2& status) {
+  tLocalStatus own(status);
+  tTokenManager::deleteToken(token, own);
+  callersHandle = token = 0;
+}
+
+tOpenStorage::tOpenStorage(iCalibrationStorage& storage, tStatus2& status, tStatus2& endStatus) : storage(storage), endStatus(endStatus) {
+  if (status.isFatal()) return;
+  tLocalStatus own(status);
+  storage.open(own);
+  openingCode = own;
+}
+
+tOpenStorage::~tOpenStorage() {
+  tLocalStatus own(endStatus);
+  storage.close(own);
+}
+
+tStorageUpdate::tStorageUpdate(iCalibrationStorage& storage, tStatus2& status, tStatus2& endStatus) : storage(storage), endStatus(endStatus) {
+  storage.beginUpdate(status);
+}
+
+tStorageUpdate::~tStorageUpdate() {
+  tLocalStatus own(endStatus);
+  storage.endUpdate(own);
+}
+}

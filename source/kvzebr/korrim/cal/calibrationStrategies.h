@@ -1,0 +1,31 @@
+#pragma once
+#include "calibrationSession.h"
+
+// The steps of a module's calibrator. It calls the first three for each point, and the last when the calibration is stored.
+namespace nKVOVR100 {
+using tChannelSamples = tVector<tVector<f64>>;  // a list for each channel of the task, in its order
+
+class iCalContextCompilationStrategy {  // checks the context of a point, and adds the settings of its acquisition
+ public:
+  virtual ~iCalContextCompilationStrategy() = default;
+  virtual void compile(tCalibrationContext& context, tStatus2& status) = 0;
+};
+
+class iCalDataSupplier {  // acquires the samples
+ public:
+  virtual ~iCalDataSupplier() = default;
+  virtual void supply(const tCalibrationContext& context, tChannelSamples& samples, tStatus2& status) = 0;
+};
+
+class iCalDataPostProcessor {  // turns them into calibration points
+ public:
+  virtual ~iCalDataPostProcessor() = default;
+  virtual void process(const tCalibrationContext& context, const tChannelSamples& samples, tStatus2& status) = 0;
+};
+
+class iCalConstantCommittalStrategy {  // computes constants from the points and writes them; the storage is ready for them
+ public:
+  virtual ~iCalConstantCommittalStrategy() = default;
+  virtual void commit(u32 kind, iCalibrationStorage& storage, tStatus2& status) = 0;
+};
+}

@@ -1,0 +1,36 @@
+#include "tDefaultConstantBRXCartridgeCalibrationManager.h"
+
+KV_REGISTER_ABSTRACT_CLASS(nKVOVR100::tDefaultConstantBRXCartridgeCalibrationManager);
+
+namespace nKVOVR100 {
+tDefaultConstantBRXCartridgeCalibrationManager::~tDefaultConstantBRXCartridgeCalibrationManager() {
+  tStatus2 dropped;  // nobody is left to hear of it
+  rollBack(dropped);
+}
+
+void tDefaultConstantBRXCartridgeCalibrationManager::openExternalCalibration(const tWString& password, u32& handle, tStatus2& status) {
+  tBRXCartridgeCalibrationManager::openExternalCalibration(password, handle, status);
+  if (status.isFatal()) return;
+  const tOpenStorage opened(*storage, status);
+  if (isExternalTableDamaged(opened)) return;  // then the self-calibration table has the only good constants
+  const tStorageUpdate update(*storage, status);
+  storage->setCalibrationKind(kSelfCalibration, status);
+  if (status.isFatal()) return;
+  mayHoldDefaults = true;  // also when only some of them get there
+  writeDefaultConstants(status);
+  storage->commit(status);
+}
+
+void tDefaultConstantBRXCartridgeCalibrationManager::closeExternalCalibration(i32 action, u32& handle, tStatus2& status) {
+  if (!status.isFatal()) tBRXCartridgeCalibrationManager::closeExternalCalibration(action, handle, status);
+  if (action == kStoreCalibration && !status.isFatal()) mayHoldDefaults = false;
+  rollBack(status);
+}
+
+void tDefaultConstantBRXCartridgeCalibrationManager::rollBack(tStatus2& status) {
+  if (!mayHoldDefaults) return;
+  tLocalStatus own(status);
+  restoreExternalCalibrationConstants(own);
+  mayHoldDefaults = own.isFatal();  // the next close, or the manager's end, tries again
+}
+}
