@@ -7,6 +7,7 @@
 #include "kvrvta/enumerations.h"
 #include "kvrvta/tAttributeID.h"
 #include "kvvux/hostTest.h"
+#include "kvwez/iCalibrationManager.h"
 #include "kvyif/iEthernetBRXStateController.h"
 #include "version.h"
 
@@ -239,11 +240,16 @@ class tTour {
       for (u32 i = 0; i < size; ++i) value = value << 8 | image[kExternalCalibration + address + i];
       return value;
     };
-    const std::time_t time = read(0, 8) - kSecondsFrom1904To1970;
+    auto* broker = query<nKVWEZ100::iCalibrationManagerBroker>(device.banks[0]);
+    auto* manager = broker ? broker->createCalibrationManager(status) : nullptr;
+    if (!manager) return;
+    constexpr u32 kLastExternal = 1;
+    const std::time_t time = manager->getCalibrationDateAndTime(kLastExternal, status).seconds - kSecondsFrom1904To1970;
     char date[32] = "";
     std::strftime(date, sizeof date, "%Y-%m-%d %H:%M UTC", std::gmtime(&time));
     printLine("Date", date);
-    printLine("Temperature", std::to_string(read(8, 1)) + " degrees Celsius");
+    printLine("Temperature", std::to_string(static_cast<i32>(manager->getCalibrationTemperature(kLastExternal, status))) + " degrees Celsius");
+    broker->destroyCalibrationManager(status);
     const u32 size = product.constantSize;
     for (u32 i = 0; i < product.channelCount; ++i)
       printLine("ai" + std::to_string(i),

@@ -131,7 +131,7 @@ tHostChannelExpert::tHostChannelExpert(i32 channelType, iChannelExpert* parent, 
     own.add(kPulseFirstTicks, kPulseSecondTicks, kPulseIdleLevel, kPulseFrequency, kPulseDutyCycle, kPulseInitialDelay, kPulseOutputFrequencyUnits,
             kPulseOutputTerminal);
   if (channelType == kCounterInput) own.add(kCountInput.terminal, kCountDirection, kCountEdge, kCountInitialValue);
-  if (channelType == kAnalogInput) 
+  if (channelType == kAnalogInput)
     own.add(kInputRangeHigh, kInputRangeLow, kCoupling, kInternalChannel, kInputMaximum, kInputMinimum, kTerminalConfiguration, kExcitationSource,
             kExcitationValue, kExcitationVoltageOrCurrent, kBridgeConfiguration, kADCTimingMode, kAcquisitionKind);
   if (channelType == kAnalogOutput) own.add(kOutputMaximum, kOutputMinimum, kOutputTerminalConfiguration);

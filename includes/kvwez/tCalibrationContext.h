@@ -80,11 +80,11 @@ class tCalibrationContext {
   // Has `whole` every key of `part`, with an equal value or like it with none?
   static bool contains(const tCalibrationContext& whole, const tCalibrationContext& part, i32 status) {
     return status >= 0 && std::ranges::all_of(part.values, [&](const auto& wanted) {
-      const auto found = whole.values.find(wanted.first);
-      if (found == whole.values.end()) return false;
-      const nKVJOK100::iValue *own = found->second.get(), *other = wanted.second.get();
-      return own && other ? own->equals(*other) : own == other;
-    });
+             const auto found = whole.values.find(wanted.first);
+             if (found == whole.values.end()) return false;
+             const nKVJOK100::iValue *own = found->second.get(), *other = wanted.second.get();
+             return own && other ? own->equals(*other) : own == other;
+           });
   }
   // Fewer keys come first. Else the first difference decides: the larger key comes first, then no value, then the lesser value.
   static bool lessThan(const tCalibrationContext& a, const tCalibrationContext& b) {

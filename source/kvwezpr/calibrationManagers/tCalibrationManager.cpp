@@ -40,14 +40,13 @@ class tCalibrationManager : public tStorageCalibrationManager {
 };
 
 tCalibrationManager::tCalibrationManager()
-    : tStorageCalibrationManager({.read = &iCalibrationStorage::readValue,
-                                  .isSamePassword =  // an empty field: the device has no password
-                                  [](std::u16string_view given, std::u16string_view stored) {
-                                    return stored.empty() || withoutPadding(given) == withoutPadding(stored);
-                                  },
-                                  .errorWithoutDevice = kStatusNullReference,
-                                  .errorWhenOpen = kErrorProcedureIsOpen,
-                                  .sourceFile = "source/kvwezpr/calibrationManagers/tCalibrationManager"}) {}
+    : tStorageCalibrationManager(
+          {.read = &iCalibrationStorage::readValue,
+           .isSamePassword =  // an empty field: the device has no password
+           [](std::u16string_view given, std::u16string_view stored) { return stored.empty() || withoutPadding(given) == withoutPadding(stored); },
+           .errorWithoutDevice = kStatusNullReference,
+           .errorWhenOpen = kErrorProcedureIsOpen,
+           .sourceFile = "source/kvwezpr/calibrationManagers/tCalibrationManager"}) {}
 
 void tCalibrationManager::initialize(tDriverProxy* proxy, tStatus2& status) {
   if (!require(proxy, kStatusUnexpected, status)) return;

@@ -110,7 +110,7 @@ void tDataCollector::storeData(u32 kind, tStatus2& status) {
 void tDataCollector::storeContext(const tCalibrationContext& context, tNamedInstance<iCalibrationStorageStrategy>& strategies, tStatus2& status) {
   u32 headerField = 0;
   const bool isHeader = deduceCalibrationModeFromAttributes([&](u32 key) { return context.hasKey(key); }, headerField);
-  if (isHeader || context.hasKey(kTextField)) {             // these go as they were collected
+  if (isHeader || context.hasKey(kTextField)) {           // these go as they were collected
     if (!isHeader) context.getValue(kTextField, status);  // it must be the number of a field
     const auto* entry = data.find(context, status);
     if (entry && !entry->values.empty() && !entry->values.front().isEmpty())

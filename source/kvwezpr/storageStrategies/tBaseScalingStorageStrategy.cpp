@@ -55,9 +55,9 @@ static void writeAs(const tCalibrationContext& context, f64 value, iCalibrationS
 }
 
 void tBaseScalingStorageStrategy::writeAsStorageType(const tCalibrationContext& context, f64 value, iCalibrationStorage& storage, tStatus2& status) {
-  constexpr std::pair<i32, decltype(&writeAs<u8>)> kWriters[] = {{kStoreU8, writeAs<u8>},        {kStoreU16, writeAs<u16>}, {kStoreI16, writeAs<i16>},
-                                                                 {kStoreU32, writeAs<u32>},      {kStoreU32Other, writeAs<u32>},
-                                                                 {kStoreI32, writeAs<i32>},      {kStoreF32, writeAs<f32>}};
+  constexpr std::pair<i32, decltype(&writeAs<u8>)> kWriters[] = {{kStoreU8, writeAs<u8>},   {kStoreU16, writeAs<u16>},      {kStoreI16, writeAs<i16>},
+                                                                 {kStoreU32, writeAs<u32>}, {kStoreU32Other, writeAs<u32>}, {kStoreI32, writeAs<i32>},
+                                                                 {kStoreF32, writeAs<f32>}};
   const i32 wanted = context.getValue(kStorageType, status);
   for (const auto& [type, write] : kWriters)
     if (type == wanted) return write(context, value, storage, status);

@@ -9,15 +9,15 @@ class tCalibrationTaskFacade : public virtual tObject {
  public:
   using tCalibrationContext = nKVWEZ110::tCalibrationContext;
 
-  virtual void createTask(const tWString& hostName, tStatus2& status);  // destroys an earlier one
+  virtual void createTask(const tWString& hostName, tStatus2& status);           // destroys an earlier one
   virtual void configure(const tCalibrationContext& context, tStatus2& status);  // passes over keys that are missing or of another type
   virtual void verifyTask(tStatus2& status) { run(&nKVTOQ100::iTask::verify, status); }
   virtual void prepareTask(tStatus2& status) { run(&nKVTOQ100::iTask::commit, status); }
   virtual void startTask(tStatus2& status) { run(&nKVTOQ100::iTask::start, status); }
   virtual void releaseTask(tStatus2& status) { run(&nKVTOQ100::iTask::unreserve, status); }
-  virtual void destroyTask(tStatus2& status) { task.destroy(status); }                       // runs whatever the status holds
+  virtual void destroyTask(tStatus2& status) { task.destroy(status); }                      // runs whatever the status holds
   virtual void addChannels(const tWString& physicalChannels, i32 usage, tStatus2& status);  // here -50150
-  const tVector<tCIWString>& getChannelNames() const { return channelNames; }                // those added last; they outlast the task
+  const tVector<tCIWString>& getChannelNames() const { return channelNames; }               // those added last; they outlast the task
 
  protected:
   struct tSetting {  // an attribute, which takes the context's value under its own ID, else that under the fallback key

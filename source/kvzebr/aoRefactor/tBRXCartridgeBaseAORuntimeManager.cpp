@@ -11,7 +11,8 @@ void tOutputRuntime::setUpProcessor(tStatus2& status) {
   if (!product.processor || !product.calibration || !product.calibration->outputConstants) status.setCode(kStatusNullReference, "kvovru");
   if (status.isFatal()) return;
   program.initialize(holder.getHost(), module, product.processor->firmware, status);
-  dataMemory.initialize(holder.getHost(), module.parent, {product.processor->dataMemory, kDataMemoryKind, static_cast<i32>(module.slotIndex)}, status);
+  dataMemory.initialize(holder.getHost(), module.parent, {product.processor->dataMemory, kDataMemoryKind, static_cast<i32>(module.slotIndex)},
+                        status);
   dataMemory.getSettings().resource.bitMask = kAllDataMemory;
   program.addMisc(status);
   setOutputMiscWords(product, program.misc.getSettings(), status);

@@ -77,7 +77,8 @@ class tDeltaSigmaRuntime : public tOutputRuntime {
     words.checkAllocation(status);
     tVector<u8> bytes;
     packWordsBigEndian(words, bytes, status);
-    getTarget(dataMemory).send(kWriteDataMemory, std::tuple(output.deltaSigma->memoryAddress, static_cast<u32>(words.size()), std::span(bytes)), status);
+    getTarget(dataMemory)
+        .send(kWriteDataMemory, std::tuple(output.deltaSigma->memoryAddress, static_cast<u32>(words.size()), std::span(bytes)), status);
   }
 
   const tOutputRecord& output = *module.product->analogOutput;

@@ -101,7 +101,8 @@ void tAILinearFitGainMidScaleOffsetCommittalStrategy::commit(u32, iCalibrationSt
   const auto commitChannel = [&](u32 channel, const tCalibrationData::tPoints& points) {
     tCalibrationContext constant;
     setCalibratedChannel(constant, *product, channel, status);
-    validation.storeLine(constant, fitLineLeastSquares(points.measured, points.references).slope, points, points.measured.size() / 2, storage, status);
+    validation.storeLine(constant, fitLineLeastSquares(points.measured, points.references).slope, points, points.measured.size() / 2, storage,
+                         status);
     isAnyStored = true;
   };
   data.forEachCalibratedChannel(commitChannel, status);

@@ -34,7 +34,7 @@ class tAIAveragingPostProcessor : public iCalDataPostProcessor {  // the mean of
 class tAICalConstantValidationStrategy {
  public:
   struct tCode {
-    i32 kind;  // kGain or kOffset
+    i32 kind;   // kGain or kOffset
     f64 value;  // its fraction is dropped
     bool isSigned;
   };

@@ -25,8 +25,8 @@ class tBaseBRXCartridgeCalibrator : public nKVWEZ110::iCalibrationDataCollector 
  protected:
   tBaseBRXCartridgeCalibrator() = default;
 
-  virtual void prepare(const tNString& /*hostName*/, tStatus2&) {}       // the end of `bind`
-  virtual void clearPoints(tStatus2&) {}                                 // the end of `clearData`
+  virtual void prepare(const tNString& /*hostName*/, tStatus2&) {}      // the end of `bind`
+  virtual void clearPoints(tStatus2&) {}                                // the end of `clearData`
   virtual void adjust(tCalibrationContext& context, tStatus2& status);  // takes one point
 
   bool requireProduct(tStatus2& status) const;

@@ -1,0 +1,267 @@
+#include <gmock/gmock.h>
+#include "describeStatus.h"
+#include "kvqyai/hostTest.h"
+#include "kvqyai/tPlainSignals.h"
+#include "kvwez/tCalibrationDataMap.h"
+#include "lackOfMemory.h"
+#include "tAITaskFacade.h"
+#include "tBaseBRXCartridgeCalibrator.h"
+#include "tCalibrating.h"
+#include "tTestWorld.h"
+
+using namespace nHostTest;
+using namespace nKVWEZ110;
+using namespace testing;
+using nKVVUX100::newInstanceAs, nKVWEZPR4TUH100::tAITaskFacade, nKVWEZPR4TUH100::tCalibrationTaskFacade;
+
+namespace nTest100 {
+std::map<std::string, f64> stored;  // "external ai0 16 gain", "self date"
+
+class tMemoryStorage : public iCalibrationStorage {  // without a password
+ public:
+  void open(tStatus2&) override {}
+  void close(tStatus2&) override {}
+  void setCalibrationKind(u32 newKind, tStatus2&) override { kind = newKind; }
+  u32 getCalibrationKind(tStatus2&) override { return kind; }
+  bool checkCalibrationArea(tStatus2&) override { return true; }
+  void load(tStatus2&) override {}
+  void beginUpdate(tStatus2&) override {}
+  void endUpdate(tStatus2&) override {}
+  void commit(tStatus2&) override {}
+  void sendRequest270(tStatus2&) override {}
+  void copyExternalToSelfCalibration(tStatus2& status) override {
+    for (const auto& [name, value] : stored)
+      if (name.starts_with("external")) tryAllocating(status, [&] { stored["self" + name.substr(8)] = value; });
+  }
+  void writeValue(const tCalibrationContext& context, const iValue& value, tStatus2& status) override {
+    writeCalibrationValue(context, value, status);
+  }
+  void writeCalibrationValue(const tCalibrationContext& context, const iValue& value, tStatus2& status) override {
+    tryAllocating(status, [&] { stored[getName(context)] = toNumber<u16, u32, i32, f32, f64>(value); });
+  }
+  void readValue(const tCalibrationContext&, iValue&, tStatus2&) override {}
+  void readCachedValue(const tCalibrationContext& context, iValue& value, tStatus2& status) override {
+    if (auto* gain = dynamic_cast<tValue<u32>*>(&value)) return gain->set(static_cast<u32>(stored[getName(context)]));
+    value.assign(tValue<i32>(static_cast<i32>(stored[getName(context)])), status);
+  }
+
+ private:
+  template <class... T>
+  static f64 toNumber(const iValue& value) {  // a date: 0
+    return ((dynamic_cast<const tValue<T>*>(&value) ? static_cast<f64>(static_cast<const tValue<T>&>(value).get()) : 0.0) + ...);
+  }
+  std::string getName(const tCalibrationContext& context) const {
+    const std::string area = kind == kExternalCalibration ? "external " : "self ";
+    const tCIWString* channel = context.peekValue(kPhysicalChannel);
+    if (!channel) return area + (context.hasKey(kSelfCalibrationDate) || context.hasKey(kExternalCalibrationDate) ? "date" : "temperature");
+    return area + std::string(channel->begin(), channel->end()) + " " + std::to_string(static_cast<int>(*context.peekValue(kInputRangeHigh))) +
+           (*context.peekValue(kConstantKind) == kGain ? " gain" : " offset");
+  }
+  u32 kind = 0;
+};
+
+tContext makeMeasurement(const tCIWString& channel, i32 kind) {
+  return tContext().with(kPhysicalChannel, channel).with(kInputRangeHigh, 10).with(kInputRangeLow, -10).with(kAcquisitionKind, kind);
+}
+tVector<tCalibrationContext> listStorageContexts(u32 kind) {
+  const auto constant = [&](const tCIWString& channel, i32 constantKind, i32 type, const tCIWString& strategy) {
+    return makeMeasurement(channel, kind == kExternalCalibration ? kAdjustPoint : kSelfCalibrationPoint)
+        .with(kScalingPolynomial, {0.5, 2.0})
+        .with(kConstantKind, constantKind)
+        .with(kStorageType, type)
+        .with(kStorageStrategyClass, strategy);
+  };
+  const tCIWString passThrough = u"nKVWEZPR4TUH100::tPassThroughFormattingStorageStrategy";
+  tStatus2 status;
+  return {constant(u"ai1", kOffset, kStoreF32, passThrough), constant(u"ai0", kOffset, kStoreF32, passThrough),
+          constant(u"ai0", kGain, kStoreU16, u"nKVWEZPR4TUH100::tBaseScalingStorageStrategy").with(kScalingStrategyClass, passThrough),
+          makeSelector(getKind(kind).dateKey, status), makeSelector(getKind(kind).temperatureKey, status)};
+}
+const tVector<tCalibrationContext> kStorageContexts[] = {listStorageContexts(kSelfCalibration), listStorageContexts(kExternalCalibration)};
+const tContext kSelfMeasurement = makeMeasurement(u"ai0", kSelfCalibrationPoint).with(kDataSupplierClass, u"nTest100::tSupplier");
+
+class tClient : public nKVWAJ120::iDriverClient, public tMemoryStorage, public iCalibrationInfoProvider, public nKVWEZ100::iCalibrationTemperature {
+  void initialize(tDriverProxy&, tStatus2&) override {}
+  void finalize(tStatus2&) override {}
+  void reset(tStatus2&) override {}
+  tObject* queryInterface(const tClass&, tStatus2&) override { return this; }
+  f64 getTemperature(tStatus2&) override { return 24.5; }
+  void getAttribute(const tCalibrationContext&, u32 id, iValue& value, tStatus2& status) override {
+    if (id == kDataCollectorClass) return value.assign(tValue<tCIWString>(u"nKVWEZPR4TUH100::tDataCollector"), status);
+    value.assign(tValue<u32>(4), status);
+  }
+  void getAcquisitionContexts(const tCalibrationContext& adjustment, tVector<tCalibrationContext>& contexts, tStatus2& status) override {
+    contexts.push_back(tCalibrationContext::merge(kSelfMeasurement, adjustment, status));
+  }
+  void getStorageContexts(u32 kind, tVector<tCalibrationContext>& contexts, tStatus2&) override {
+    contexts = kStorageContexts[kind == kExternalCalibration];
+  }
+};
+
+class tSupplier : public iCalibrationDataSupplier {  // the first sample is the reference, or 3
+  void initialize(const tDriverProxy*, tStatus2&) override {}
+  void acquireData(const tCalibrationContext& acquisition, tCalibrationDataMap& data, tStatus2& status) override {
+    const f64* reference = acquisition.peekValue(kReferenceValue);
+    tCalibrationDataMap::tValues values;
+    values.push_back(tValuePtr(tValue<tVector<f64>>({reference ? *reference : 3.0, 5.0}).clone(status)));
+    data.setValues(acquisition, values, status);
+  }
+};
+}
+KV_REGISTER_CLASS(nTest100::tClient);
+KV_REGISTER_CLASS(nTest100::tSupplier);
+using namespace nTest100;
+
+namespace {
+struct tProcedure {
+  tProcedure() {
+    stored.clear();
+    addDriver(world.chassis, u"Dev1", {"", "nTest100::tClient", ""});
+    tDriverProxy proxy(world.chassis, world.status);
+    manager->initialize(&proxy, world.status);
+  }
+  void calibrate(const tContext* point, i32 action, tStatus2& status) {
+    u32 handle = 0;
+    manager->openExternalCalibration(u"any", handle, status);
+    auto* collector = objectCast<iCalibrationDataCollector>(manager->queryInterface(nKVVUX100::classOf<iCalibrationDataCollector>(), status));
+    if (point) collector->collectData(*point, status);
+    tLocalStatus own(status);
+    if (handle != 0) manager->closeExternalCalibration(status.isFatal() ? 1 : action, handle, own);
+  }
+  tTestWorld world{0x7945, {0x7944}};
+  const std::unique_ptr<iCalibrationManager> manager{newInstanceAs<iCalibrationManager>("nKVWEZPR4TUH100::tCalibrationManager", world.status)};
+  const tContext point = tContext().with(kAcquisitionKind, kAdjustPoint);
+};
+}
+
+TEST(tCalibrationManager, storesWhatWasCollectedAndNothingElse) {
+  tProcedure user;
+  tStatus2& status = user.world.status;
+  user.manager->selfCalibrate(status);
+  EXPECT_THAT(stored, ElementsAre(Pair("self ai0 10 gain", 10), Pair("self ai0 10 offset", 6.5), Key("self date"), Pair("self temperature", 24.5)));
+  stored.clear();
+  user.calibrate(&user.point, 1, status);
+  user.calibrate(nullptr, 0, status);
+  EXPECT_THAT(stored, ElementsAre(Key("external date"), Key("external temperature"), Key("self date"), Key("self temperature")));
+  user.calibrate(&user.point, 0, status);
+  EXPECT_THAT(stored, AllOf(SizeIs(8), Contains(Pair("external ai0 10 offset", 6.5)), Contains(Pair("self ai0 10 gain", 10))));
+  EXPECT_EQ(status, 0);
+
+  const std::pair<tContext, i32> faults[] = {{user.point.with(kReferenceValue, 1e39), -50175},
+                                             {user.point.with(kDataSupplierClass, u"nKVWEZPR4TUH100::tBaseDataSupplier"), -88306},
+                                             {user.point.with(kDataSupplierClass, u"nTest100::tClient"), -89000},
+                                             {user.point.with(kDataSupplierClass, u"nTest100::tClient"), -89000}};
+  for (const auto& fault : faults) EXPECT_EQ(codeOfCall([&](tStatus2& own) { user.calibrate(&fault.first, 0, own); }), fault.second);
+  u32 none = 0;
+  user.manager->closeExternalCalibration(0, none, status);
+  EXPECT_EQ(status, -200112);
+}
+
+TEST(tCalibrationManager, tellsOfLackOfMemory) {
+  std::optional<tProcedure> user;
+  EXPECT_EQ(sweepAllocations({.prepare = [&] { user.emplace(); },
+                              .work = [&](tStatus2& status) { user->calibrate(&user->point, 0, status); },
+                              .observe = [] { return PrintToString(stored); },
+                              .cleanUp = [&] { user.reset(); },
+                              .stride = 3}),
+            "");
+}
+
+TEST(tCalibrationDataMap, keepsMeasurementsWithMoreKeysApart) {
+  const tContext plain = makeMeasurement(u"ai0", kAdjustPoint), timed = plain.with(kSampleRate, 5);
+  tStatus2 status;
+  tCalibrationDataMap data;
+  tCalibrationDataMap::tValues values;
+  for (const auto& [context, count] : {std::pair(&timed, 1u), {&plain, 2u}, {&plain, 3u}})
+    data.setValues(*context, tCalibrationDataMap::tValues(count), status);
+  EXPECT_EQ(data.getEntries().size(), 2);
+  EXPECT_TRUE(data.getValues(plain.with(kReferenceValue, 1), values, status) && values.size() == 3);
+  EXPECT_TRUE(data.getValues(timed, values, status) && values.size() == 1);
+  EXPECT_TRUE(tCalibrationContext::lessThan(timed, plain.with(kCoupling, kDC)));  // the larger key first
+  EXPECT_FALSE(data.getValues(tContext(), values, status));
+  EXPECT_EQ(status, -50150);
+}
+
+TEST(tCalibrationTaskFacade, setsUpAndReadsATask) {
+  tTestWorld world(0x7945, {0x7944});
+  addPlainChannels(u"Dev1Bank1", u"ai0:1, ao0");
+  const tPlainSignals signals([](const tCIWString& channel, u64 sample) { return (channel.back() == u'1' ? 10.5 : 0.5) + static_cast<f64>(sample); });
+  const tContext context = tContext()
+                               .with(kInputRangeHigh, 5)
+                               .with(kInputRangeLow, -5)
+                               .with(kSampleRate, 1000)
+                               .with(kContextSamplesPerChannel, 3)
+                               .with(kReadTimeout, 2.5)
+                               .with(kOutputMaximum, 4)
+                               .with(tAttributeKey<f64>{kCoupling}, 1);
+  const std::unique_ptr<tAITaskFacade> input(newInstanceAs<tAITaskFacade>("nKVWEZPR4TUH100::tAITaskFacade", world.status));
+  tVector<tVector<f64>> samples;
+  const auto read = [&](tStatus2& status, u64 count = 3) {
+    input->createTask(u"", status);
+    input->addChannels(u"Dev1Bank1/ai0:1", kVoltage, status);
+    input->configure(context, status);
+    input->readScaledSamples(samples, count, status);
+    input->destroyTask(status);
+  };
+  EXPECT_EQ(codeOfCall([&](tStatus2& status) { input->verifyTask(status); }), -50004);
+  takeTaskCalls();
+  EXPECT_EQ(codeOfCall(read), 0);
+  EXPECT_THAT(takeTaskCalls(), IsSupersetOf<tNString>({"1 set 6109 5", "1 set 6110 -5", "1 set 4932 1000", "1 set 4880 3", "1 set 4644 2.5"}));
+  EXPECT_THAT(samples, ElementsAre(ElementsAre(0.5, 1.5, 2.5), ElementsAre(10.5, 11.5, 12.5)));
+  EXPECT_EQ(sweepAllocations({.prepare = [&] { samples = {}; }, .work = read, .observe = [&] { return PrintToString(samples); }, .stride = 7}), "");
+  for (const u64 tooMany : {u64{1} << 62, u64{1} << 63}) EXPECT_EQ(codeOfCall([&](tStatus2& status) { read(status, tooMany); }), -50352);
+  const tPlainSamples onlyTwo(0, 2);
+  EXPECT_EQ(codeOfCall(read), -200697);
+
+  takeTaskCalls();
+  const std::unique_ptr<tCalibrationTaskFacade> output(newInstanceAs<tCalibrationTaskFacade>("nKVWEZPR4TUH100::tAOTaskFacade", world.status));
+  for (int twice = 0; twice < 2; ++twice) output->createTask(u"", world.status);
+  output->addChannels(u"Dev1Bank1/ao0", kVoltage, world.status);
+  output->configure(context, world.status);
+  EXPECT_THAT(takeTaskCalls(), IsSupersetOf<tNString>({"1 destroy", "2 channel Dev1Bank1/ao0 10322 10102", "2 set 4486 4"}));
+}
+
+TEST(tQ628Calibrator, fitsRangesAndDerivesOthersFromThem) {
+  using tRanges = nKVOVRLP100::tCalRanges;
+  static constexpr tScaledDecimalRange k16{{-16}, {16}}, k60{{-60}, {60}}, k5{{-5}, {5}}, kRatio{{-22, -3, kRatioQuantity}, {22, -3, kRatioQuantity}};
+  constexpr tRanges::tLimits kWide{1e7, 0, -1e7, 1e7, 1e6, 1};
+  static constexpr tRanges::tEntry<tRanges::tLimits> kLimits[] = {{&k16, kWide}, {&k60, kWide}, {&k5, kWide}};
+  static constexpr tRanges::tEntry<tRanges::tFormat> kFormats[] = {{&k16, {-9, -12}}, {&kRatio, {-9, -12}}};
+  static constexpr tRanges kRanges{kLimits, kFormats};
+  tTestWorld world(0x7945, {0x7944});
+  tStatus2& status = world.status;
+  addPlainChannels(u"Dev1Bank1", u"ai0:1");
+  tProductVariant variant(0x7944, 0x7944);
+  variant.calibration.canAdjust = true;
+  variant.calibration.ranges = &kRanges;
+  tMemoryStorage storage;
+  stored.clear();
+  using nKVOVR100::tBaseBRXCartridgeCalibrator;
+  const std::unique_ptr<tBaseBRXCartridgeCalibrator> calibrator(newInstanceAs<tBaseBRXCartridgeCalibrator>("nKVOVR100::tQ628Calibrator", status));
+  calibrator->bind(variant.product, storage, "", u"Dev1Bank1", status);
+  const tCIWString both = u"Dev1Bank1/ai0:1";
+  const auto select = [&](f64 limit) {
+    calibrator->setSetupContext(makePoint(both, 0).with(kInputMinimum, -limit).with(kInputMaximum, limit).with(kInputUsage, kVoltage), status);
+  };
+  for (const f64 limit : {16, 5}) {
+    select(limit);
+    const std::vector<f64> points = askPoints(calibrator.get(), makePoint(both, 0), status);
+    EXPECT_EQ(points, (limit == 16 ? std::vector{-12.0, 0.0, 12.0} : std::vector{0.0, 1.0, 3.0}));
+    for (const f64 volts : points) {  // the small range takes RMS values
+      const tPlainSignals signals([&](const tCIWString&, u64 sample) { return 470000 * (limit == 5 && sample % 2 ? -volts : volts) + 700; });
+      calibrator->collectData(makePoint(both, volts), status);
+    }
+  }
+  select(60);
+  EXPECT_EQ(codeOfCall([&](tStatus2& own) { calibrator->collectData(makePoint(both, 400000), own); }), -201494);
+  EXPECT_EQ(codeOfCall([&](tStatus2& own) { calibrator->collectData(makePoint(u"Dev1Bank1/ai1", 405000), own); }), -201501);
+  calibrator->collectData(makePoint(u"Dev1Bank1/ai1", 400000), status);
+  calibrator->storeData(kExternalCalibration, status);
+  EXPECT_EQ(status, 0);
+  const std::map<std::string, f64> expected{{"external ai0 16 gain", 2127659}, {"external ai0 16 offset", 1489361},
+                                            {"external ai0 5 gain", 2127659},  {"external ai0 5 offset", 1489361},
+                                            {"external ai1 60 gain", 7978719}, {"external ai1 60 offset", 5585102}};
+  EXPECT_THAT(stored, AllOf(IsSupersetOf(expected), Not(Contains(Key("external ai0 60 gain")))));
+  select(10);
+  EXPECT_THAT(describe(status), MatchesRegex("-201298.*171=-16; -0.065; -5; -60,.*171=16; 0.065; 5; 60"));
+}

@@ -1,0 +1,300 @@
+#include <gmock/gmock.h>
+#include "describeStatus.h"
+#include "kvqyai/utilities.h"
+#include "lackOfMemory.h"
+#include "tAcquisition.h"
+#include "tBaseBRXCartridgeCalibrator.h"
+#include "tCalibrating.h"
+#include "tTestWorld.h"
+
+using namespace nHostTest;
+using namespace testing;
+using nKVWEZ110::iCalibrationDataCollector;
+
+namespace nTest100 {
+class tSelfCalibrator : public nKVOVR100::tBaseBRXCartridgeCalibrator, nKVOVR100::iCalConstantCommittalStrategy {  // gives ai0 the gain 77
+  void adjust(tCalibrationContext& context, tStatus2& status) override {
+    if (context.getValue(kAcquisitionKind, status) == kSelfCalibrationPoint) constantCommittal = this;
+  }
+  void commit(u32, iCalibrationStorage& constants, tStatus2& status) override {
+    constants.writeCalibrationValue(tContext().with(kPhysicalChannel, u"ai0").with(kConstantKind, kGain), tValue<u32>(77), status);
+  }
+};
+}
+KV_REGISTER_CLASS(nTest100::tSelfCalibrator);
+
+namespace {
+constexpr u32 kExternalTable = 103, kSelfTable = 185;  // where an OV-P4420 bank has its constants
+constexpr char16_t kInput[] = u"Dev1Bank1/ai0";
+
+class tBank {  // a user with the calibration manager of "Dev1Bank1"
+ public:
+  explicit tBank(u32 product = 0x7940, bool isSimulated = false) : world(product + 1, {product}) {
+    if (isSimulated) setStoredValue(bank, nKVZODCF100::kPropertySimulated, i64{1});
+    module.inputs[0] = {nullptr, 1.01, 0.0005};
+    bringUp();
+  }
+  ~tBank() { endManager(); }
+  void bringUp() {
+    auto* client = objectCast<nKVWAJ120::iDriverClient>(openDriver(bank, status));
+    broker =
+        objectCast<nKVWEZ100::iCalibrationManagerBroker>(client->queryInterface(nKVVUX100::classOf<nKVWEZ100::iCalibrationManagerBroker>(), status));
+    manager = broker->createCalibrationManager(status);
+  }
+  void endManager() { broker->destroyCalibrationManager(status); }
+  void restart() {
+    endManager();
+    closeDriver(bank, status);
+    setStoredValue(bank, nKVZODCF100::kPropertyEEPROMImage, tVector<u8>());
+    bringUp();
+  }
+  iCalibrationDataCollector* getCollector() {
+    tStatus2 own;
+    return objectCast<iCalibrationDataCollector>(manager->queryInterface(nKVVUX100::classOf<iCalibrationDataCollector>(), own));
+  }
+  i32 open(const tWString& password = u"") { return manager->openExternalCalibration(password, handle, status = {}), status; }
+  i32 close(i32 action) { return manager->closeExternalCalibration(action, handle, status = {}), status; }
+  i32 collect(const tContext& point) { return getCollector()->collectData(point, status = {}), status; }
+  i32 take(f64 reference, f64 applied) {
+    module.inputs[0].signal = makeSteady(applied);
+    return collect(makePoint(kInput, reference));
+  }
+  bool takeBoth() { return open() >= 0 && take(0, 0) >= 0 && take(0.07, 0.07) >= 0; }
+  f64 read() {  // of 0.05 V
+    module.inputs[0].signal = makeSteady(0.05);
+    tAcquisition task(kInput);
+    const std::vector<f64> values = task.read(1, 1);
+    return values.empty() ? task.status.getCode() : values[0];
+  }
+  u32 getField(u32 address, u32 size = 3) const {
+    u32 value = 0;
+    for (u32 i = 0; i < size; ++i) value = value << 8 | module.eeprom[address + i];
+    return value;
+  }
+  bool isPublished() const {
+    return std::get<tVector<u8>>(*nKVZODCF100::tObjectTable::getInstance().findValue(bank, nKVZODCF100::kPropertyEEPROMImage)) == module.eeprom;
+  }
+
+  tManualClock clock;
+  tTestWorld world;
+  const tGUID bank = world.modules[0];
+  tSimulatedModule& module = world.hardware.getModule(bank);
+  tStatus2 status;
+  nKVWEZ100::iCalibrationManagerBroker* broker = nullptr;
+  nKVWEZ110::iCalibrationManager* manager = nullptr;
+  u32 handle = 0;
+};
+const auto kIsRight = DoubleNear(0.05, 1e-7);
+}
+
+TEST(tP4420CalibrationManager, makesABankReadRight) {
+  const tAdjustableBank adjustable;
+  tBank user;
+  EXPECT_NEAR(user.read(), 0.051, 1e-7);
+  EXPECT_THAT(askPoints(user.getCollector(), makePoint(kInput, 0), user.status), ElementsAre(0.0, 0.07));
+  for (int round = 0; round < 2; ++round) {
+    ASSERT_TRUE(user.takeBoth()) << describe(user.status);
+    ASSERT_EQ(user.close(0), 0);
+    for (const u32 table : {kExternalTable, kSelfTable}) {
+      EXPECT_NEAR(user.getField(table), 8428873, 2);
+      EXPECT_NEAR(user.getField(table + 3), 5537034, 2);
+      EXPECT_EQ(user.getField(table + 9), 5592405);
+    }
+    EXPECT_THAT(user.read(), kIsRight);
+    user.endManager();
+    EXPECT_THAT(user.read(), kIsRight);
+    user.restart();
+    EXPECT_THAT(user.read(), kIsRight);
+  }
+  for (const char16_t* other : {u"Dev1Bank1/ai8", u"Dev1Bank1/AI0", u"Dev1Bank1/_cjtemp0", u"Dev2Bank1/ai0"})
+    EXPECT_EQ(user.collect(makePoint(other, 0)), -200444);
+}
+
+TEST(tP4420CalibrationManager, keepsTheOldConstantsWhenACalibrationIsDiscardedOrRefused) {
+  const tAdjustableBank adjustable;
+  tBank user;
+  ASSERT_TRUE(user.takeBoth() && user.close(0) == 0);
+  const std::function<void()> endings[] = {[&] { EXPECT_EQ(user.close(1), 0); }, [&] { EXPECT_EQ(user.close(2), 0); },
+                                           [&] { user.endManager(), user.bringUp(); },
+                                           [&] {
+                                             user.close(0);
+                                             EXPECT_EQ(describe(user.status), "-201368 404=1, 405=2");
+                                           },
+                                           [&] {
+                                             user.take(0.07, 0);
+                                             EXPECT_EQ(user.close(0), -200157);
+                                           }};
+  for (const auto& end : endings) {
+    ASSERT_EQ(user.open(), 0);
+    const u32 token = user.handle;
+    EXPECT_EQ(std::pair(user.getField(kSelfTable), user.getField(kSelfTable + 3)), std::pair(8388608u, 5592405u));
+    user.take(0, 0);
+    end();
+    EXPECT_THAT(user.read(), kIsRight);
+    EXPECT_TRUE(user.isPublished());
+    EXPECT_EQ(codeOfCall([&](tStatus2& status) { nKVQYAI100::tTokenManager::getPointer(token, status); }), -50150);
+  }
+}
+
+TEST(tP4420CalibrationManager, survivesEachFailingRequest) {
+  const tAdjustableBank adjustable;
+  for (const bool isLasting : {false, true})
+    for (u32 n = 1, hasCome = true; hasCome; n += getSweepStride(23)) {
+      SCOPED_TRACE(std::to_string(n) + (isLasting ? " and all behind it" : ""));
+      tBank user;
+      ASSERT_TRUE(user.takeBoth() && user.close(0) == 0);
+      user.module.inputs[0] = {nullptr, 0.99, -0.0003};
+      const f64 old = user.read();
+      user.world.hardware.failNthRequest(n, -50405, isLasting);
+      const bool isTaken = user.takeBoth(), isStored = user.close(isTaken ? 0 : 1) >= 0 && isTaken;
+      hasCome = user.world.hardware.hasNthRequestCome();
+      user.world.hardware.failNthRequest(0, 0);
+      if (isStored) {
+        EXPECT_THAT(user.read(), kIsRight);
+      }
+      if (!isTaken && !isLasting) {
+        EXPECT_EQ(user.read(), old);
+        user.status.clear();
+        user.restart();
+        EXPECT_EQ(user.read(), old);
+      }
+      ASSERT_TRUE(user.takeBoth() && user.close(0) >= 0) << describe(user.status);
+      EXPECT_THAT(user.read(), kIsRight);
+    }
+}
+
+TEST(tP4420CalibrationManager, guardsWithThePassword) {
+  const tAdjustableBank adjustable;
+  tBank user;
+  const auto change = [&](const tWString& from, const tWString& to) {
+    return codeOfCall([&](tStatus2& status) { user.manager->changeExternalCalibrationPassword(from, to, status); });
+  };
+  const tRecorder recorder;
+  EXPECT_EQ(user.close(0), -200112);
+  EXPECT_TRUE(recorder.getRequests().empty());
+  EXPECT_EQ(change(u"", u"abcde"), -200109);
+  EXPECT_EQ(change(u"", u"Ab1z"), 0);
+  EXPECT_EQ(change(u"x", u"y"), -200110);
+  for (const char16_t* wrong : {u"", u"ab1z", u"Ab1", u"y"}) {
+    user.open(wrong);
+    EXPECT_EQ(describe(user.status), "-200110");
+  }
+  EXPECT_EQ(user.open(u"Ab1z and more"), 0);
+  EXPECT_EQ(user.open(u"Ab1z"), -224628);
+}
+
+TEST(tP4420CalibrationManager, restoresAndSelfCalibrates) {
+  tAdjustableBank adjustable;
+  adjustable.calibration.hasSelfCalibration = true;
+  adjustable.calibration.calibrator = "nTest100::tSelfCalibrator";
+  tBank user;
+  const auto restore = [&](tStatus2& status) { user.manager->restoreExternalCalibrationConstants(status); };
+  const auto selfCalibrate = [&](tStatus2& status) { user.manager->selfCalibrate(status); };
+  EXPECT_EQ(codeOfCall(selfCalibrate), 0);
+  EXPECT_EQ(std::tuple(user.getField(kExternalTable + 3), user.getField(kSelfTable + 3), user.isPublished()), std::tuple(5592405, 77, true));
+  EXPECT_EQ(codeOfCall(restore), 0);
+  EXPECT_EQ(std::tuple(user.getField(kSelfTable + 3), user.isPublished()), std::tuple(5592405, true));
+
+  EXPECT_EQ(codeOfCall(selfCalibrate), 0);
+  user.module.eeprom[kExternalTable] ^= 1;  // a damaged external table must not cost the good constants
+  const tVector<u8> before = user.module.eeprom;
+  EXPECT_EQ(codeOfCall(restore), -200157);
+  EXPECT_EQ(user.open(), 200046);
+  EXPECT_EQ(user.close(1), 0);
+  EXPECT_EQ(user.module.eeprom, before);
+}
+
+TEST(tBRXCartridgeCalibrationManager, verifiesTheBanksOfTheFamily) {
+  tBank user;
+  const auto enter = [&](f64 temperature) { return user.collect(makePoint(u"", temperature, kTemperatureEntry)); };
+  EXPECT_THAT((std::vector{user.open(), enter(31.9), enter(500), user.take(0, 0), user.close(0)}), ElementsAre(0, 0, -200113, -200445, 0));
+  EXPECT_THAT((std::vector{user.open(), enter(5), user.close(1), user.open(), user.close(0)}), Each(0));
+  for (const u32 kind : {0, 1}) {
+    EXPECT_EQ(user.manager->getCalibrationTemperature(kind, user.status), 31.0);
+    EXPECT_NEAR(user.manager->getCalibrationDateAndTime(kind, user.status).seconds, tGUFSysInfo::getTime().seconds, 1);
+  }
+  EXPECT_EQ(std::tuple(user.getField(kSelfTable), user.getField(kSelfTable + 3), user.isPublished()), std::tuple(8388608, 5592405, true));
+  user.manager->setCalibrationInfoText(u"abcde", user.status);
+  EXPECT_EQ(user.status, 200013);
+  EXPECT_TRUE(user.manager->getCalibrationInfoText(user.status) == u"abcd");
+  EXPECT_EQ(user.manager->getCalibrationInterval(user.status), 12);
+  EXPECT_EQ(codeOfCall([&](tStatus2& status) { user.manager->getCalibrationTemperature(2, status); }), -200445);
+}
+
+TEST(tBRXCartridgeCalibrationManager, opensNothingWithoutACalibratorOrOnASimulatedBank) {
+  for (const auto& [product, isSimulated] : {std::pair(0x7942, false), {0x7944, false}, {0x7944, true}}) {
+    tBank user(product, isSimulated);
+    const tRecorder recorder;
+    EXPECT_EQ(user.manager->getCalibrationInterval(user.status), 24);
+    if (isSimulated) {
+      EXPECT_EQ(user.manager->getCalibrationDateAndTime(1, user.status), tJZTimeAbsolute());
+    }
+    EXPECT_EQ(user.open(), -200445);
+    EXPECT_TRUE(recorder.getRequests().empty());
+  }
+}
+
+TEST(tSimulatedCalibrationManager, playsAlongWhereTheProductCanBeCalibrated) {
+  const tAdjustableBank adjustable;
+  tBank user(0x7940, true);
+  EXPECT_THAT((std::vector{user.open(u"any"), user.open()}), ElementsAre(0, -224628));
+  for (const i32 kind : {kAdjustPoint, kDataPoint}) EXPECT_EQ(user.collect(makePoint(kInput, 0, kind, 0)), 0);
+  EXPECT_EQ(user.collect(makePoint(kInput, 0)), -200445);
+  EXPECT_THAT((std::vector{user.close(0), user.close(0)}), ElementsAre(0, -50150));
+}
+
+TEST(tBRXCartridgeCalibrationManager, andTheOthersRefuseToWorkWithoutADevice) {
+  for (const auto& [name, error] : {std::pair("nKVOVR100::tP4420CalibrationManager", -50150),
+                                    {"nKVOVR100::tSimulatedCalibrationManager", -50004},
+                                    {"nKVWEZPR4TUH100::tCalibrationManager", -50004}}) {
+    u32 handle = 0;
+    tStatus2 made;
+    const std::unique_ptr<nKVWEZ110::iCalibrationManager> manager(nKVVUX100::newInstanceAs<nKVWEZ110::iCalibrationManager>(name, made));
+    EXPECT_EQ(codeOfCall([&](tStatus2& status) { manager->openExternalCalibration(u"", handle, status); }), error);
+    EXPECT_EQ(codeOfCall([&](tStatus2& status) { manager->getCalibrationInterval(status); }), error);
+    EXPECT_EQ(codeOfCall([&](tStatus2& status) { manager->restoreExternalCalibrationConstants(status); }), error);
+  }
+}
+
+TEST(tBRXCartridgeCalibrationManager, tellsOfLackOfMemory) {
+  std::optional<tBank> user;
+  const tContext temperature = makePoint(u"", 31.9, kTemperatureEntry);
+  const auto work = [&](tStatus2& status) {
+    user->manager->openExternalCalibration(u"", user->handle, status);
+    user->getCollector()->collectData(temperature, status);
+    if (user->handle != 0) user->manager->closeExternalCalibration(status.isFatal(), user->handle, status);
+  };
+  const auto observe = [&] { return std::to_string(user->getField(kSelfTable - 7, 1)) + (user->isPublished() ? " published" : ""); };
+  EXPECT_EQ(sweepAllocations({.prepare = [&] { user.emplace(); }, .work = work, .observe = observe, .cleanUp = [&] { user.reset(); }, .stride = 41}),
+            "");
+}
+
+TEST(tQ658Calibrator, fitsALineThrough51Points) {
+  static constexpr tScaledDecimalRange kRange{{-10}, {10}};
+  static constexpr nKVOVRLP100::tCalRanges::tEntry<nKVOVRLP100::tCalRanges::tLimits> kLimits[] = {{&kRange, {1e7, 0, -1e7, 1e7, 1e6, 1}}};
+  static constexpr nKVOVRLP100::tCalRanges::tEntry<nKVOVRLP100::tCalRanges::tFormat> kFormats[] = {{&kRange, {-9, -12}}};
+  static constexpr nKVOVRLP100::tCalRanges kRanges{kLimits, kFormats};
+  tProductVariant variant(0x7944, 0x7944);
+  variant.calibration.calibrator = "nKVOVR100::tQ658Calibrator";
+  variant.calibration.canAdjust = true;
+  variant.calibration.ranges = &kRanges;
+  const tAddedProduct added{variant.product, variant.defaults};
+  tBank user(0x7944);
+  addPlainChannels(u"Dev1Bank1", u"ai0");
+  const std::vector<f64> points = askPoints(user.getCollector(), makePoint(kInput, 0), user.status);
+  ASSERT_EQ(points.size(), 51);
+  for (const u32 count : {50, 51}) {
+    const tVector<u8> before = user.module.eeprom;
+    ASSERT_EQ(user.open(), 0);
+    EXPECT_EQ(user.collect(makePoint(u"Dev1Bank1/ai0, Dev2/ai0", 0)), -200444);
+    for (const f64 volts : std::span(points).first(count)) {
+      const tPlainSamples samples(std::round(700000 * volts + 300));
+      takeTaskCalls();
+      ASSERT_EQ(user.collect(makePoint(kInput, volts)), 0);
+      EXPECT_THAT(takeTaskCalls(), IsSupersetOf<tNString>({"1 set 4932 8330", "1 set 4880 2000", "1 destroy"}));
+    }
+    EXPECT_EQ(user.close(0), count == 51 ? 0 : -201368);
+    EXPECT_EQ(user.module.eeprom == before, count == 50);
+  }
+  EXPECT_EQ(std::pair(user.getField(kExternalTable, 4), user.getField(kExternalTable + 4, 4)), std::pair(428571u, 1428571u));
+}
