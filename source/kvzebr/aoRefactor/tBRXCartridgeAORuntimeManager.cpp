@@ -31,7 +31,7 @@ class tConverterRuntime : public tOutputRuntime {
     if (status.isFatal()) return;
     tVector<tAODACChannelRecord>& channels = converters.getSettings().channels;
     channels.push_back({.address = outputChannelAddress(module.slotIndex, channel),
-                        .parentCode = kImmediateTiming,
+                        .timingMode = kImmediateTiming,
                         .identifier = tGeneralIdentifier(module.device, kOutputConverterKind, static_cast<i32>(channel), status)});
     codes.push_back(code);
     checkAllocations(status, channels, codes);
