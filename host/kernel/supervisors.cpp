@@ -217,11 +217,12 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
  public:
   using tKernelSupervisor::tKernelSupervisor;
   nKVQYRL100::iInputStream* getInputStream(tStatus2& status) override { return status.isFatal() ? nullptr : this; }
+  void reserve(tStatus2&) override { scan.reset(); }  // settings change only before this
   u64 read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) override {
     tSimulatedHost::checkReachable(findSourceDevice(), status);
     if (status.isFatal()) return 0;
     std::function<void(u64, u8*, u32)> makeSample;
-    tAnalogScan scan;
+    bool isScanNew = false;
     u64 first = 0;
     f64 rate = 0, secondsSinceStart = 0;
     {
@@ -238,17 +239,19 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
       frameCount = std::min(frameCount, getSampleCount() - next);
       next += frameCount;
       makeSample = chassis.makeSample;
-      if (!makeSample) scan.collect(*host, *source);
+      isScanNew = !scan;
+      if (isScanNew) scan.emplace().collect(*host, *source);
+      scan->takeInputs(*host);
       rate = getSampleRate();
       secondsSinceStart = static_cast<f64>(readClock() - source->getStartTime().value_or(0)) / 1e9;
     }
-    scan.findSteps();
+    if (isScanNew) scan->findSteps();
     u8* frame = static_cast<u8*>(frames);
     for (u64 i = first; i < first + frameCount; ++i, frame += frameSize)
       if (makeSample)
         makeSample(i, frame, frameSize);
-      else if (!scan.isEmpty())
-        scan.convert(rate > 0 ? static_cast<f64>(i) / rate : secondsSinceStart, {frame, frameSize});
+      else if (!scan->isEmpty())
+        scan->convert(rate > 0 ? static_cast<f64>(i) / rate : secondsSinceStart, {frame, frameSize});
       else
         for (u32 k = 0; k < frameSize; ++k) frame[k] = static_cast<u8>(i >> k % 4 * 8);
     return frameCount;
@@ -268,6 +271,7 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
   }
   u64 next = 0;
   u32 startCount = 0;
+  std::optional<tAnalogScan> scan;
 };
 
 class tInputDMASupervisor : public tInputStreamSupervisor {

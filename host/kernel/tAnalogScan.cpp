@@ -37,7 +37,7 @@ std::vector<std::size_t> rankRecords(const tKernelSupervisor& owner, u64 slot, s
 }
 }
 
-void tAnalogScan::collect(tSimulatedHost& host, const tKernelSupervisor& subsystem) {
+void tAnalogScan::collect(const tSimulatedHost& host, const tKernelSupervisor& subsystem) {
   const std::span slots = subsystem.getAllMarked("slot"), adaptors = subsystem.getAllMarked("adaptorSlots");
   if (slots.empty() || adaptors.size() != 2) return;
   sampleWidth = static_cast<u32>(subsystem.getMarked("sampleWidth"));
@@ -61,7 +61,7 @@ void tAnalogScan::collect(tSimulatedHost& host, const tKernelSupervisor& subsyst
   }
 }
 
-tAnalogScan::tConverter tAnalogScan::describe(tSimulatedHost& host, const tKernelSupervisor& frontEnd, std::size_t record) {
+tAnalogScan::tConverter tAnalogScan::describe(const tSimulatedHost& host, const tKernelSupervisor& frontEnd, std::size_t record) {
   enum tDecimal : std::size_t { kMinimum, kMaximum, kExcitation, kDecimalCount };
   const auto read = [&](tDecimal which) {
     const std::size_t place = record * kDecimalCount + which;
@@ -69,10 +69,7 @@ tAnalogScan::tConverter tAnalogScan::describe(tSimulatedHost& host, const tKerne
   };
   tConverter converter{.bank = frontEnd.getDevice(), .range = read(kMaximum) - read(kMinimum), .excitation = read(kExcitation)};
   if (const u64 bits = findMisc(host, frontEnd)->getMarked("resolution"); bits > 0 && bits < converter.bits) converter.bits = static_cast<u32>(bits);
-
-  const auto& inputs = host.modules[converter.bank].inputs;
-  if (const auto found = inputs.find(static_cast<u32>(frontEnd.getAllMarked("positive")[record])); found != inputs.end())
-    converter.input = found->second;
+  converter.inputCode = static_cast<u32>(frontEnd.getAllMarked("positive")[record]);
 
   const std::span counts = frontEnd.getAllMarked("wordCount");
   if (counts[record] >= 2) {
@@ -90,6 +87,15 @@ void tAnalogScan::findSteps() {
     const u32 product = tSimulatedHost::findProductNumber(converter.bank);
     const f64 span = product == kTenVoltBank ? kTenVoltBankSpan : product == kBridgeBank ? converter.range * converter.excitation : converter.range;
     converter.step = span / ((1u << converter.bits) - 1);
+  }
+}
+
+void tAnalogScan::takeInputs(tSimulatedHost& host) {
+  for (tConverter& converter : converters) {
+    if (converter.bank.isNull()) continue;
+    const auto& inputs = host.modules[converter.bank].inputs;
+    const auto found = inputs.find(converter.inputCode);
+    converter.input = found != inputs.end() ? found->second : tSimulatedInput();
   }
 }
 

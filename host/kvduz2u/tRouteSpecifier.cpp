@@ -3,6 +3,7 @@
 #include <memory>
 #include <mutex>
 #include "kvduz/iTerminalUtilities.h"
+#include "kvgufu/hostTest.h"
 #include "kvjoxt/reportables.h"
 
 namespace nKVDUZ220 {
@@ -194,7 +195,7 @@ void tRouteSpecifier::compile(tStatus2& status) {
   if (status.isFatal()) return;
   isAdded = true;
   const std::lock_guard guard(getRoutes().lock);
-  getRoutes().compiled.push_back(settings.route);
+  nHostTest::addToLog(getRoutes().compiled, settings.route);
 }
 
 void tRouteSpecifier::release(tStatus2& status) {

@@ -1,4 +1,5 @@
 #include "kvgufu/allocation.h"
+#include "kvgufu/hostTest.h"
 
 #include <cstdlib>
 
@@ -8,6 +9,7 @@ struct tPlan {
   u32 failed = 0;
 };
 thread_local tPlan plan;
+thread_local u64 allocationCount = 0;
 }
 
 bool _memMayGrow() {
@@ -23,6 +25,7 @@ bool _memMayGrow() {
 
 void* _memNewUsingCRT(std::size_t size, u32, i32* status) {
   if (status && *status < 0) return nullptr;
+  ++allocationCount;
   void* storage = !status || _memMayGrow() ? std::malloc(size > 0 ? size : 1) : nullptr;
   if (!storage && status) mergeStatus(*status, kStatusNoMemory);
   return storage;
@@ -34,4 +37,5 @@ namespace nHostTest {
 tFailAllocations::tFailAllocations(u32 successes, u32 failures) { plan = {successes, failures}; }
 tFailAllocations::~tFailAllocations() { plan = {}; }
 u32 tFailAllocations::getFailureCount() const { return plan.failed; }
+u64 getAllocationCount() { return allocationCount; }
 }

@@ -49,6 +49,7 @@ tStatus2& tStatus2::operator=(tStatus2&& other) noexcept {
 tStatus2::~tStatus2() = default;
 
 bool tStatus2::setCode(i32 newCode, const char* component, const tStatus2Description* description, std::source_location where) {
+  if (i32 merged = code; !mergeStatus(merged, newCode)) return false;  // most calls pass on a result of 0: they need no file name
   const tNString sourceFile = placeInProject(where.file_name());
   return setCode(newCode, component, sourceFile.c_str(), static_cast<i32>(where.line()), description);
 }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "kvgufu/clock.h"
+#include "kvgufu/hostTest.h"
 #include "kvgufu/text.h"
 #include "kvnuhsapi/hostTest.h"
 
@@ -68,7 +69,7 @@ void serve(const char* function, std::initializer_list<const char*> arguments, t
     tLockedService& locked = getService();
     const std::lock_guard lock(locked.mutex);
     tService& service = locked.service;
-    service.calls.push_back({function, tVector<tNString>(arguments.begin(), arguments.end())});
+    nHostTest::addToLog(service.calls, {function, tVector<tNString>(arguments.begin(), arguments.end())});
     if (tFailure& failure = service.failures[function]; failure.times > 0) {
       --failure.times;
       result = {failure.code, "failure asked for by a test"};

@@ -90,20 +90,30 @@ void inChunks(u64 sampleCount, tStatus2& status, const tStep& step) {
   for (u64 first = 0; first < sampleCount && !status.isFatal(); first += kChunk) step(first, std::min(sampleCount - first, kChunk));
 }
 
+struct tCodePlace {  // of a channel in the frames
+  u32 byteOffset;
+  i32 rawSampleFormat;
+
+  // Runs `step` with the column of the channel's codes and a value of their type.
+  template <class tStep>
+  void withCodes(void* frames, u32 frameSize, tStatus2& status, const tStep& step) const {
+    if (status.isFatal()) return;
+    withCodeType(rawSampleFormat, status, [&](auto codeType) {
+      if (u64{byteOffset} + sizeof codeType > frameSize)
+        status.setCode(kStatusOverflow, kComponent);
+      else
+        step(tColumn(frames, frameSize, byteOffset), codeType);
+    });
+  }
+};
+
 class tDataScaler : public iScaler {  // the channel's codes in the frames
  public:
-  tDataScaler(u32 byteOffset, i32 rawSampleFormat, bool isOutput) : byteOffset(byteOffset), rawSampleFormat(rawSampleFormat), isOutput(isOutput) {}
+  tDataScaler(tCodePlace place, bool isOutput) : place(place), isOutput(isOutput) {}
   void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32, u64 sampleCount, tScaledDataFormat format, tStatus2& status) override {
-    if (status.isFatal()) return;
-    const tColumn scaled(values, valueStride), codes(frames, frameSize, byteOffset);
-    withCodeType(rawSampleFormat, status, [&](auto codeType) {
-      using tCode = decltype(codeType);
-      if (u64{byteOffset} + sizeof(tCode) > frameSize) {
-        status.setCode(kStatusOverflow, kComponent);
-        return;
-      }
-      withValueType(format, status, [&](auto valueType) {
-        using tValue = decltype(valueType);
+    place.withCodes(frames, frameSize, status, [&]<class tCode>(const tColumn codes, tCode) {
+      withValueType(format, status, [&]<class tValue>(tValue) {
+        const tColumn scaled(values, valueStride);
         if (isOutput)
           for (u64 i = 0; i < sampleCount; ++i) codes.set(i, convert<tCode>(scaled.get<tValue>(i)));
         else
@@ -112,10 +122,35 @@ class tDataScaler : public iScaler {  // the channel's codes in the frames
     });
   }
 
+ protected:
+  tCodePlace place;
+
  private:
-  u32 byteOffset;
-  i32 rawSampleFormat;
   bool isOutput;
+};
+
+// A straight line over the codes of an input, in one pass: nearly every analog sample goes this way.
+class tCalibratedCodeScaler : public tDataScaler {
+ public:
+  struct tLine {
+    f64 offset, gain;
+  };
+  tCalibratedCodeScaler(tCodePlace place, tLine line) : tDataScaler(place, false), line(line) {}
+  void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format,
+             tStatus2& status) override {
+    if (format != kScaledF64) return tDataScaler::scale(values, valueStride, frames, frameSize, zero, sampleCount, format, status);
+    place.withCodes(frames, frameSize, status,
+                    [&]<class tCode>(tColumn codes, tCode) { apply<tCode>(line, codes, tColumn(values, valueStride), sampleCount); });
+  }
+
+ private:
+  // All by value: what the loop reached through a pointer, it would have to load again after each store.
+  template <class tCode>
+  static void apply(tLine line, tColumn codes, tColumn scaled, u64 sampleCount) {
+#pragma GCC unroll 4
+    for (u64 i = 0; i < sampleCount; ++i) scaled.set(i, line.gain * static_cast<f64>(codes.get<tCode>(i)) + line.offset);
+  }
+  tLine line;
 };
 
 template <class tFormula>
@@ -368,6 +403,13 @@ tVector<T> copy(const tVector<T>& list, tStatus2& status) {
   result.checkAllocation(status);
   return result;
 }
+template <class tBase>
+tCodePlace placeOf(const tDataSpecification<tBase>& data) {
+  return {data.getSampleByteOffset(), data.getRawSampleFormat()};
+}
+bool isStraightLine(const tVector<f64>& coefficients) {
+  return coefficients.size() >= 2 && std::all_of(coefficients.begin() + 2, coefficients.end(), [](f64 one) { return one == 0.0; });
+}
 template <class T>
 void assign(tVector<T>& list, const tVector<T>& source, tStatus2& status) {
   tVector<T> result = copy(source, status);
@@ -375,12 +417,8 @@ void assign(tVector<T>& list, const tVector<T>& source, tStatus2& status) {
 }
 }
 
-iScaler* tInputDataSpecification::createScaler(void*, tStatus2& status) {
-  return newObject<tDataScaler>(status, getSampleByteOffset(), getRawSampleFormat(), false);
-}
-iScaler* tOutputDataSpecification::createScaler(void*, tStatus2& status) {
-  return newObject<tDataScaler>(status, getSampleByteOffset(), getRawSampleFormat(), true);
-}
+iScaler* tInputDataSpecification::createScaler(void*, tStatus2& status) { return newObject<tDataScaler>(status, placeOf(*this), false); }
+iScaler* tOutputDataSpecification::createScaler(void*, tStatus2& status) { return newObject<tDataScaler>(status, placeOf(*this), true); }
 
 void tDigitalDataSpecification::setPortByteOffsetVtr(const tVector<u32>& list, tStatus2& status) { assign(portByteOffsets, list, status); }
 void tDigitalDataSpecification::setLineBitOffsetVtr(const tVector<u32>& list, tStatus2& status) { assign(lineBitOffsets, list, status); }
@@ -391,6 +429,8 @@ iScaler* tDigitalDataSpecification::createLineScaler(bool isOutput, tStatus2& st
 
 void tInputPolynomialScaleExpression::setScalingValues(const tVector<f64>& values, tStatus2& status) { assign(coefficients, values, status); }
 iScaler* tInputPolynomialScaleExpression::createScaler(void* context, tStatus2& status) {
+  if (const auto* codes = dynamic_cast<const tInputDataSpecification*>(input); codes && isStraightLine(coefficients))
+    return newObject<tCalibratedCodeScaler>(status, placeOf(*codes), tCalibratedCodeScaler::tLine{coefficients[0], coefficients[1]});
   return scaleInput(scalerOf(input, context, status), status, [c = copy(coefficients, status)](f64 x) {
     f64 result = 0.0;
     for (std::size_t i = c.size(); i-- > 0;) result = result * x + c[i];

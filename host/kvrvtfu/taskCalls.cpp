@@ -1,4 +1,5 @@
 #include "taskCalls.h"
+#include "kvgufu/hostTest.h"
 #include "kvqyai/hostTest.h"
 
 #include <mutex>
@@ -28,8 +29,7 @@ void noteTaskEnd() {
 }
 void noteTaskCall(u32 taskNumber, const tNString& call) {
   const std::lock_guard guard(getCalls().lock);
-  constexpr std::size_t kMostCalls = 10000;  // a program that never takes them must not grow
-  if (getCalls().calls.size() < kMostCalls) getCalls().calls.push_back(formatText("%u ", taskNumber) + call);
+  nHostTest::addToLog(getCalls().calls, formatText("%u ", taskNumber) + call);
 }
 }
 

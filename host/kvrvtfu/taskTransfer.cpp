@@ -56,6 +56,13 @@ void resize(tVector<T>& kept, std::size_t size, tStatus2& status) {  // a failur
   kept.clearAllocationFailed();
 }
 
+// With room for a whole chunk at once, so that a longer read than the first needs no memory either.
+void makeRoom(tVector<u8>& frames, u64 frameCount, u32 frameSize, tStatus2& status) {
+  if (frames.size() >= frameCount * frameSize) return;
+  frames.reserve(kFramesPerChunk * frameSize);
+  resize(frames, frameCount * frameSize, status);
+}
+
 nKVQYEL200::iInputExpression* chooseInputExpression(nKVQYEL200::iInputProviderExpert& provider, u32& changed, tStatus2& status) {
   nKVQYEL200::iInputExpression* own = provider.getInputExpression(changed, status);
   auto* counter = objectCast<nKVQYEL200::iInputProviderExpert2>(&provider);
@@ -63,6 +70,16 @@ nKVQYEL200::iInputExpression* chooseInputExpression(nKVQYEL200::iInputProviderEx
   nKVQYEL200::iInputExpression* other = own && counter ? counter->getAuxiliaryInputExpression(hasOtherChanged, own, status) : nullptr;
   if (other && hasOtherChanged) changed = 1;
   return other ? other : own;
+}
+
+// A strategy passes over the frames once for each channel: a few at a time, they and their values stay in the processor's nearest cache.
+void scaleInPieces(iScalingStrategy& strategy, u64 blockLength, u64 firstSample, void* frames, u32 frameSize, u64 frameCount, tStatus2& status) {
+  constexpr u64 kBytesPerPiece = 8192, kFewestFrames = 64;
+  const u64 piece = std::max(kBytesPerPiece / std::max(frameSize, 1u), kFewestFrames);
+  for (u64 done = 0; done < frameCount && !status.isFatal(); done += piece) {
+    void* start = static_cast<u8*>(frames) + done * frameSize;
+    strategy.scale(blockLength, firstSample + done, &start, &frameSize, std::min(frameCount - done, piece), status);
+  }
 }
 
 void copyFrames(const u8* from, u32 fromSize, u8* to, u32 toSize, u32 byteCount, u64 frameCount) {
@@ -175,7 +192,7 @@ void tTaskReader::read(i32 mode, u64 samplesPerChannel, iScalingStrategy& strate
     const u64 wanted = std::min(samplesPerChannel - done, kFramesPerChunk);
     const u64 count = readAhead(wanted, status);
     void* frames = joinFrames(count, status);
-    if (count > 0 && !status.isFatal()) strategy.scale(samplesPerChannel, done, &frames, &frameSize, count, status);
+    scaleInPieces(strategy, samplesPerChannel, done, frames, frameSize, count, status);
     dropFrames(count);
     done += count;
     isMore = count == wanted;
@@ -203,7 +220,7 @@ u64 tTaskReader::readAhead(u64 frameCount, tStatus2& status) {
       u8* start = stream.buffer.data();
       std::copy_n(start + stream.firstFrame * stream.frameSize, stream.frameCount * stream.frameSize, start);
       stream.firstFrame = 0;
-      if (stream.buffer.size() < frameCount * stream.frameSize) resize(stream.buffer, frameCount * stream.frameSize, status);
+      makeRoom(stream.buffer, frameCount, stream.frameSize, status);
       if (status.isFatal()) return 0;
       stream.frameCount += stream.input->read(stream.buffer.data() + stream.frameCount * stream.frameSize, stream.frameSize,
                                               frameCount - stream.frameCount, timeout, status);
@@ -215,7 +232,7 @@ u64 tTaskReader::readAhead(u64 frameCount, tStatus2& status) {
 
 void* tTaskReader::joinFrames(u64 frameCount, tStatus2& status) {
   if (streams.size() == 1) return streams[0].buffer.data() + streams[0].firstFrame * frameSize;
-  resize(joined, frameCount * frameSize, status);
+  makeRoom(joined, frameCount, frameSize, status);
   if (status.isFatal()) return nullptr;
   for (const tTaskStream& stream : streams)
     copyFrames(stream.buffer.data() + stream.firstFrame * stream.frameSize, stream.frameSize, joined.data() + stream.offset, frameSize,

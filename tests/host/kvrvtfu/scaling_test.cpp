@@ -77,6 +77,24 @@ TEST(inputs, scaleAlongTheirChain) {
   EXPECT_EQ(status, -50004);
 }
 
+TEST(inputs, areCalibratedByPolynomialsOfAnyLength) {
+  u8 frames[] = {9, 2, 9, 0xFD, 9, 0, 9, 1, 9, 0x80};
+  tInputDataSpecification codes = inputAt(1, 2);
+  tInputPolynomialScaleExpression calibration;
+  calibration.setInputPtr(&codes);
+  const std::pair<tVector<f64>, std::vector<f64>> rows[] = {
+      {{7}, {7, 7, 7, 7, 7}}, {{1, 0.5}, {2, -0.5, 1, 1.5, -63}}, {{1, 0.5, 0, 0}, {2, -0.5, 1, 1.5, -63}}, {{1, 0, 0, 1}, {9, -26, 1, 2, -2097151}}};
+  for (const auto& [coefficients, values] : rows) {
+    tStatus2 status;
+    calibration.setScalingValues(coefficients, status);
+    EXPECT_EQ(readAll(calibration.createScaler(nullptr, status), frames, 2, iScaler::kScaledF64, status), values);
+    EXPECT_EQ(readAll<i16>(calibration.createScaler(nullptr, status), frames, 2, iScaler::kRawI16, status), (std::vector<i16>{2, -3, 0, 1, -128}));
+    EXPECT_EQ(status, 0);
+    readAll(calibration.createScaler(nullptr, status), frames, 1, iScaler::kScaledF64, status);
+    EXPECT_EQ(status, -50175);  // the code lies outside the frame
+  }
+}
+
 TEST(inputs, ofTwoWordsHoldInLongReads) {
   tStatus2 status;
   constexpr u32 kCount = 1000;  // more than a scaler holds at a time
