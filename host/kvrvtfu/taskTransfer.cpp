@@ -14,7 +14,6 @@ using nKVVUX100::objectCast;
 
 namespace {
 constexpr u64 kFramesPerChunk = 4096;
-enum tTransferMode : i32 { kScaledSamples = 1, kLineStates = 2, kOneRawSample = 3 };
 constexpr i32 kNotInTask = -200486;
 
 class tOffsetScaler : public iScaler {  // finds a device's frames in those of the task

@@ -6,6 +6,8 @@ namespace nKVQYAI100 {
 using nKVJOXT100::tStatus2;
 using nKVVIQ200::iAttribute;
 
+enum tTransferMode : i32 { kScaledSamples = 1, kLineStates = 2, kOneRawSample = 3 };  // the last only for reading
+
 class tReader {
  public:
   virtual ~tReader() = default;

@@ -147,7 +147,7 @@ class tThermocoupleLeadOffsetNullingCalibration : public nKVWEZ110::iThermocoupl
 
     nKVQYRL100::tInterleavedInputScalingStrategy<f64> strategy(nKVQYRL100::iScaler::kScaledF64, samples.data());
     u64 samplesRead = 0;
-    reader->read(1, 1, strategy, &samplesRead, nullptr, status);
+    reader->read(nKVQYAI100::kScaledSamples, 1, strategy, &samplesRead, nullptr, status);
     if (samplesRead != 1) status.setCode(kErrorSampleMissing, "kvovru");
     return samples;
   }

@@ -13,7 +13,6 @@ using nKVQYRL100::iScaler, nKVQYRL100::tInterleavedOutputScalingStrategy, nKVTOQ
 namespace {
 constexpr u32 kBeginExpirationStates = 475, kEndExpirationStates = 476;  // requests to the watchdog
 constexpr i32 kErrorUnknownDeviceOrChannel = -200220, kErrorTaskWithoutWriter = -200092;
-constexpr i32 kWriteValues = 1, kWriteLineStates = 2;
 
 struct tSample {  // one for each channel
   i32 mode;
@@ -90,7 +89,7 @@ void tBRXChassisWatchdogTaskCreationSupervisor::writeOutputs(tStatus2& status) c
   values.insert(values.end(), settings.currents.begin(), settings.currents.end());
   values.checkAllocation(status);
   tInterleavedOutputScalingStrategy<f64> strategy(iScaler::kScaledF64, values.data());
-  const tSample sample{kWriteValues, strategy};
+  const tSample sample{nKVQYAI100::kScaledSamples, strategy};
   runOnce(task, &sample, status);
 }
 
@@ -107,7 +106,7 @@ void tBRXChassisWatchdogTaskCreationSupervisor::writeLines(tStatus2& status) con
   tVector<u32> states = settings.lineStates;
   states.checkAllocation(status);
   tInterleavedOutputScalingStrategy<u32> strategy(iScaler::kLineStatesU32, states.data());
-  const tSample sample{kWriteLineStates, strategy};
+  const tSample sample{nKVQYAI100::kLineStates, strategy};
   runOnce(task, &sample, status);
 }
 }
