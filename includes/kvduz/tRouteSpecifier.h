@@ -19,6 +19,8 @@ struct tRoute {  // all that is set; an attribute ID of -1 means none
   i32 destinationAttribute = -1;
 };
 
+// Makes one signal route. The order of calls: `initialize`, the setters, `compile`, the control operations, `release`. It may be changed and
+// compiled again. The destructor calls nobody, so the manager may be gone before it; release first.
 class tRouteSpecifier {
  public:
   tRouteSpecifier() = default;
@@ -26,7 +28,9 @@ class tRouteSpecifier {
   tRouteSpecifier(const tRouteSpecifier&) = delete;
   tRouteSpecifier& operator=(const tRouteSpecifier&) = delete;
 
+  // Gives the route a primitive ID that never changes, and that nobody has to give back.
   void initialize(iPrimitiveSettingsManager* settingsManager, nKVJOXT100::tStatus2& status);
+  // The device of names that have none.
   void setDefaultDevice(const nKVVUX100::tGUID& device, nKVJOXT100::tStatus2& status);
   void setSource(const tCIWString& terminal, nKVJOXT100::tStatus2& status);
   void setSource(const nKVVUX100::tGUID& device, const tNString& localName, nKVJOXT100::tStatus2& status);
@@ -38,14 +42,18 @@ class tRouteSpecifier {
   void setPreferredTriggerGroupName(const tNString& name, nKVJOXT100::tStatus2& status);
   void bounceOffPreferredTriggerGroup(u32 flag, nKVJOXT100::tStatus2& status);
   void setErrorOnIdenticalTerminals(u32 flag, nKVJOXT100::tStatus2& status);
+  // The attributes that an error of the route names.
   void attachAttributeToPolarity(i32 attributeID, nKVJOXT100::tStatus2& status);
   void attachAttributeToSource(i32 attributeID, nKVJOXT100::tStatus2& status);
   void attachAttributeToDestination(i32 attributeID, nKVJOXT100::tStatus2& status);
   void detachAttributeFromPolarity(nKVJOXT100::tStatus2& status);
   void detachAttributeFromSource(nKVJOXT100::tStatus2& status);
 
+  // Gives the route to the manager. An unknown device: -200220; an end missing: -50104; equal ends, where these are refused: -50150.
   void compile(nKVJOXT100::tStatus2& status);
+  // Ends the connection at once and takes the settings back. Does nothing where there are none.
   void release(nKVJOXT100::tStatus2& status);
+  // From `compile` until `release`: the commit operation makes the connection, the uncommit operation ends it.
   bool expectsCommitControlOperation(nKVJOXT100::tStatus2& status) const;
   nKVWAJ100::tControlOperation getCommitControlOperation(nKVJOXT100::tStatus2& status) const;  // {ID, 1}
   bool expectsUncommitControlOperation(nKVJOXT100::tStatus2& status) const;

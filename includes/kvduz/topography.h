@@ -12,6 +12,7 @@ struct tTopographyInformation {
 class iTopography : public virtual nKVVUX100::iCloneableExternalizable {};
 }
 namespace nKVDUZ230 {
+// The terminals of a product. The host creates one by the name in the device's class, then acquires, reads and releases it.
 class iReferenceCountingTopography : public virtual nKVDUZ210::iTopography {
  public:
   virtual const nKVDUZ210::tTopographyInformation* getTopographyInformation() = 0;  // null before the first acquire
@@ -20,6 +21,7 @@ class iReferenceCountingTopography : public virtual nKVDUZ210::iTopography {
 };
 class tDecompressor {
  public:
+  // The caller gives the result and `buffer` back to the cleanup. Data that hold no table of that size: null, -50150, and nothing to clean up.
   static const nKVDUZ210::tTopographyInformation* decompressTopography(u32 version, u32 inflatedSize, const u8* compressed, u32 compressedSize,
                                                                        const u32* codeTable, u32 codeCount, const char* const* terminalSetNames,
                                                                        void*& buffer, i32& status);

@@ -4,6 +4,8 @@
 #include <utility>
 #include "kvgufu/status.h"
 
+// No exception crosses an interface: lack of memory is -50352. Objects come from `newObject`, strings and lists mark a failed growth for
+// `checkAllocation`, and standard containers grow inside `tryAllocating`.
 void* _memNewUsingCRT(std::size_t size, u32 flags, i32* status);  // flags are always 0
 void _memDelete(void* storage);                                   // null allowed
 bool _memMayGrow();  // asked by checked strings and vectors before each growth; false only when a test wants it

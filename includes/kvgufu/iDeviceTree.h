@@ -16,6 +16,7 @@ class iDeviceNode {
   virtual bool getProperty(u32 propertyID, tVector<u8>& value, i32& status) = 0;  // false: no such property
   virtual void setProperty(u32 propertyID, const void* value, u32 size, i32& status) = 0;
 };
+// The operating system's list of devices. A network device without a node there doesn't come up (-50202).
 class iDeviceTree {
  public:
   virtual ~iDeviceTree() = default;

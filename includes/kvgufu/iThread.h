@@ -1,6 +1,7 @@
 #pragma once
 #include "kvgufu/status.h"
 
+// What a thread does. It must live until its controller is destroyed.
 class iThread {
  public:
   virtual ~iThread() = default;

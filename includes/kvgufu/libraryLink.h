@@ -6,11 +6,13 @@ struct tLibLoadParameters {
   const char* uri = nullptr;  // scheme gufktp, loopback host, path "/kvovrk"
   u32 flags = 0;
 };
+// A function of the kernel-side driver that belongs to no device. The form of its block is that function's own.
 class iKernelEntry {
  public:
   virtual ~iKernelEntry() = default;
   virtual void call(const void* block, u32 blockSize, u32 a, u32 b, u32 c, u32 operationCode, u32 d, i32& status) = 0;
 };
+// The loaded kernel-side driver. Release each entry that was looked up, then unload the link. An unknown path or name: null and -50202.
 class iLibraryLink {
  public:
   virtual ~iLibraryLink() = default;

@@ -6,12 +6,15 @@ struct tSyncParameters {
   u32 kind = 1;  // 1: mutex
   u32 reserved[3] = {};
 };
+// A lock that its holder may take again. `acquire` takes nothing when the status holds an error or the time is up (-50150), so lock through
+// `tAutoMutex`.
 class iSyncObject {
  public:
   virtual ~iSyncObject() = default;
   virtual void acquire(u32 timeoutMilliseconds, i32& status) = 0;  // all ones: waits without limit
   virtual void release() = 0;
 };
+// The caller closes it. Works in static initializers, too.
 iSyncObject* syncOpen(const tSyncParameters& parameters, i32& status);
 void syncClose(iSyncObject* object);  // null allowed
 

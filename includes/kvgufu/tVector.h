@@ -12,6 +12,7 @@ concept tHasAllocationFlag = requires(const T& value) {
 };
 
 // std::vector whose growth never throws: a growing call that fails changes nothing and sets the flag.
+// Whoever holds one calls `checkAllocation` before he reads or hands on its contents. A copy of a flagged list is flagged.
 template <class T>
 class tVector {
   static_assert(!std::is_same_v<T, bool>, "use u8 for flags");

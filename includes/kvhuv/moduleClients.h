@@ -8,6 +8,7 @@ struct tLEDState {
   u32 channelIndex = 0;
   u32 state = 0;  // 0 off, 8 on
 };
+// The LEDs at a bank's channels, offered by its driver client. A state that is neither on nor off: -209818.
 class iLEDController : public virtual nKVVUX100::tObject {
  public:
   virtual nKVVUX100::tObject* queryInterface(const nKVVUX100::tClass& wanted, nKVJOXT100::tStatus2& status) = 0;
@@ -23,6 +24,7 @@ class iTEDSCommunicator : public virtual nKVVUX100::tObject {  // electronic dat
   virtual void writeTEDSBlock(u32 a, const u8* eightBytes, nKVJOXT100::tStatus2& status) = 0;
   virtual u32 queryTEDSValue(u32 a, nKVJOXT100::tStatus2& status) = 0;
 };
+// Finds out which synchronization ports are cabled together. The host creates it by name.
 class iSyncConnectionsConfigurationStrategy : public virtual nKVVUX100::tObject {
  public:
   // Appends pairs: an output port, then the input port that is cabled to it.

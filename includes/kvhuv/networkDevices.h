@@ -3,6 +3,7 @@
 
 namespace nKVHUV100 {
 enum tReservationStatus : i32 { kReservedByThisHost = 7000, kNotReservedByThisHost = 7001 };
+// Offered by the driver client of a device on the network, which serves one host at a time: the one that has reserved it.
 class iNetworkDeviceController : public virtual nKVVUX100::tObject {
  public:
   virtual u32 isReachable(u32 word, nKVJOXT100::tStatus2& status) = 0;

@@ -2,6 +2,7 @@
 #include "kvvux/tClass.h"
 
 namespace nKVJIRPCServer100 {
+// Calls a service on another host. An unknown host or service, or a call without a session: -50405.
 class iRPCClient {
  public:
   virtual ~iRPCClient() = default;
@@ -11,6 +12,7 @@ class iRPCClient {
   virtual void call(u32 session, const void* request, u32 requestLength, void* output, u32 outputLength, u32* outputExtra, u32 operationCode,
                     u32 flags, void* reply, u32 replyCapacity, i32* code) = 0;
 };
+// The caller gives a client back here.
 class tRPCClientFactory {
  public:
   static iRPCClient* createRPCClient(const tNString& hostName, i32& status, u32 flags);  // flags 0

@@ -8,6 +8,7 @@
 namespace nKVJOK100 {
 using nKVJOXT100::tStatus2;
 
+// A value of any type, as device attributes and calibrations pass it. Types are never converted.
 class iValue {
  public:
   virtual ~iValue() = default;

@@ -24,6 +24,7 @@ class iReportableTranslatorForEmptyContainers {  // a translator may offer this 
   virtual void getEmptyContainerText(tWString& text, i32& status) = 0;
 };
 
+// The value of one item of a description, which keeps a clone of it.
 class iReportable : public virtual nKVVUX100::iCloneableExternalizable {
  public:
   virtual void toString(iReportableTranslator& translator, tWString& text, i32& status) const = 0;  // appends

@@ -4,6 +4,9 @@
 #include "kvjoxt/tStatus2Description.h"
 
 namespace nKVJOXT100 {
+// The result of a sequence of calls: 0, a warning (positive) or an error (negative), with the place that raised it and a description. It comes
+// last in every call. A call does nothing when it holds an error, and gives null, 0 or an empty value; exceptions say so. Codes are stored by the
+// rule of `mergeStatus`; to replace an error, `clear` first. Through `i32&` only the code travels.
 class tStatus2 {
  public:
   tStatus2() noexcept;

@@ -58,6 +58,8 @@ class iStatus2Description : public virtual nKVVUX100::iCloneableExternalizable {
   virtual void toString(char* buffer, std::size_t size) const = 0;  // cut to the size, always terminated
 };
 
+// The details of an error: items in the order in which they were added, each with a usage that tells what it means. As text: "43=property 4932,
+// 36=12.5, 115=10".
 class tStatus2Description : public iStatus2Description {
  public:
   tStatus2Description() = default;

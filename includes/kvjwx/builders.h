@@ -20,6 +20,7 @@ class tImmedDigSettingsBuilder : public virtual nKVVUX100::tObject {  // one imm
   ~tImmedDigSettingsBuilder() override;
   virtual void initialize(nKVVIQ200::iTaskFacade* newTask, iDigControlProviderExpert* newHost, tDigDeviceCapabilities* newCapabilities,
                           tLineTree* newLineTree, tChannelGroup* newChannelGroup, const tNString& userModeSupervisorName, tStatus2& status);
+  // Adds or updates the settings of each port that has lines, in ascending order; then calls `_setupControlProviderExpert` once.
   virtual void compile(tStatus2& status);
   virtual void removeSubdevice(tSubdeviceNode* subdevice, tStatus2& status);
   virtual void removeAllSettingsFromRuntime(tStatus2& status);

@@ -9,6 +9,7 @@ struct tSubdeviceCaps {
   u32 direction = kBothDirections;
   u32 lineCount = 0;
 };
+// The ports (subdevices) and lines that a device has, read once from the physical channels of the configuration.
 class tDigDeviceCapabilities : public virtual nKVVUX100::tObject {
  public:
   virtual void initialize(IkojObjectEZPtr device, nKVJOXT100::tStatus2& status);

@@ -2,6 +2,8 @@
 #include "kvjwx/builders.h"
 
 namespace nKVJWX100 {
+// The base of device experts with digital lines. It keeps a tree of the lines in use, which its builders turn into settings. A derived expert
+// replaces the parts through the factories below; `initialize` calls each once, and owns what they give.
 class tDigDeviceExpert : public virtual nKVVIQ200::iDeviceExpert, public virtual nKVVIQ200::iAttributeProvider {
  public:
   tDigDeviceExpert() = default;
@@ -11,6 +13,7 @@ class tDigDeviceExpert : public virtual nKVVIQ200::iDeviceExpert, public virtual
   void addChildExpert(iDeviceExpert* child, tStatus2& status) override;
   nKVVIQ200::iChannelExpert* createChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfigurationItr& place,
                                            tStatus2& status) override;
+  // Takes the channel's lines out of the tree and deletes it. An unknown name does nothing.
   void disableChannel(const tCIWString& name, tStatus2& status) override;
   void exportDeviceAttributes(nKVVUX100::iObjectWriter&, tStatus2&) const override {}
   void analyzeChannels(tStatus2&) override {}

@@ -8,6 +8,7 @@ namespace nKVJWX100 {
 using nKVJOXT100::tStatus2;
 class tSubdeviceNode;
 
+// One line in use, shared by all channels that have it. The tree owns it.
 class tLineNode : public virtual nKVVUX100::tObject {
  public:
   tLineNode(u32 lineNumber, tSubdeviceNode* subdevice, tStatus2&) : lineNumber(lineNumber), subdevice(subdevice) {}

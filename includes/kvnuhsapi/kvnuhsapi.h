@@ -16,10 +16,13 @@ struct tSyncServiceTime {
   u8 reserved2;     // 0
 };
 
+// The service that keeps the clocks of devices together; any thread may call. Parameters are JSON texts of one line. A call does nothing when the
+// record holds an error. Codes: -50150 a bad text or an unknown or repeated URI, -52031 busy, -52020 no such correlator.
 void kvnuhsapi_getCurrentTimescale(const char* address, char* timescaleURI, u32 size, tJsonTextBuffer* error);
 void kvnuhsapi_loadResources(const char* kind, const char* parameters, tJsonTextBuffer* error);    // kind "networkDeviceParams"
 void kvnuhsapi_unloadResources(const char* kind, const char* parameters, tJsonTextBuffer* error);  // the same texts
 
+// A domain's life: create, load the resources of each device and add it, start, stop, delete. It is coherent only between start and stop.
 void kvnuhsapi_syncDomain_create(const char* kind, const char* parameters, tJsonTextBuffer* error);  // kind "syncDomainParams"
 void kvnuhsapi_syncDomain_addSyncableDevice(const char* domainURI, const char* deviceURI, tJsonTextBuffer* error);
 bool kvnuhsapi_syncDomain_start(const char* domainURI, u32 value, tJsonTextBuffer* error);  // value 10; started?
@@ -27,6 +30,7 @@ bool kvnuhsapi_syncDomain_isCoherent(const char* domainURI, tJsonTextBuffer* err
 void kvnuhsapi_syncDomain_stop(const char* domainURI, tJsonTextBuffer* error);
 void kvnuhsapi_syncDomain_delete(const char* domainURI, tJsonTextBuffer* error);
 
+// A correlator converts times between two timescales, both ways. Each creation of a pair needs its deletion.
 void kvnuhsapi_timestampCorrelator_create(const char* kind, const char* parameters, tJsonTextBuffer* error);  // kind "cachingCorrelatorParams"
 void kvnuhsapi_timestampCorrelator_correlate(const char* fromTimescaleURI, const char* toTimescaleURI, const tSyncServiceTime* in,
                                              tSyncServiceTime* out, tJsonTextBuffer* error);

@@ -77,6 +77,7 @@ class tUnimplementedMethodsTimingExpert : public virtual nKVVIQ200::iTimingExper
   void destroyTimingAttributeContainer(u32 container, tStatus2& status) override;
   iAttribute* getAttributePtr(u32 id, const tCIWString& name, tStatus2& status) override;
 };
+// The clock and triggers of a device's own counters. Its device expert makes it, owns it and passes the steps of the task on to it.
 class tCounterTimingExpert : public tUnimplementedMethodsTimingExpert {
  public:
   tCounterTimingExpert();  // for creation by name; not to be used
@@ -106,6 +107,8 @@ class tCounterTimingExpert : public tUnimplementedMethodsTimingExpert {
   std::unique_ptr<tCounterAttributes> attributes;
 };
 
+// The base of the expert of a device's own counters. A derived class registers its attributes before it calls this `initialize`, which gives all
+// of them their defaults, and asks its own before it passes a query on.
 class tCounterDeviceExpert : public virtual nKVVIQ200::iDeviceExpert,
                              public virtual nKVVIQ200::iControlProviderExpert,
                              public virtual iAttributeProvider,

@@ -30,13 +30,15 @@ struct tTriggerFilterLineManagerParameter {
   tNString groupName;  // "FilterableInternalTrigger", "Segment1FilterableInternalTrigger" or "Segment2..."
 };
 
+// Shares the digital filters of a chassis among the triggers and clocks of a task. Each of these reserves a line once, and specifies or withdraws
+// it at each compile.
 class iFilterLineManager {
  public:
   virtual ~iFilterLineManager() = default;
-  virtual void setTriggerSpecification(const tTriggerFilterLineSpecification& specification, tStatus2& status) = 0;  // operation 0
-  virtual void withdrawTrigger(u32 filterLine, tStatus2& status) = 0;                                                // 1
-  virtual u32 getTimingCode(u32 selector, tStatus2& status) = 0;                                                     // 3; selector 1
-  virtual u32 reserveLine(tStatus2& status) = 0;                                                                     // 4
+  virtual void setTriggerSpecification(const tTriggerFilterLineSpecification& specification, tStatus2& status) = 0;
+  virtual void withdrawTrigger(u32 filterLine, tStatus2& status) = 0;
+  virtual u32 getTimingCode(u32 selector, tStatus2& status) = 0;  // selector 1
+  virtual u32 reserveLine(tStatus2& status) = 0;
   virtual void compile(tStatus2& status) = 0;
   virtual void addCommitControlOperations(nKVVIQ200::tControlOperationAdder& adder, tStatus2& status) = 0;
   virtual void addUncommitControlOperations(nKVVIQ200::tControlOperationAdder& adder, tStatus2& status) = 0;

@@ -30,6 +30,8 @@ class tSignalMasterInfo {  // which devices lead: indexes into both lists
   u32 referenceTriggerMaster = 0;
 };
 
+// The attributes of a task over several devices, as its user sees them. The strategy owns the object, and the host asks it in place of the
+// devices.
 class iShadowedTimingAttributes : public virtual nKVVIQ200::iAttributeProvider,
                                   public virtual nKVTOQ100::iBufferAttributeAccessor,
                                   public virtual nKVTOQ100::iMultiDeviceBufferAttributeAccessor,

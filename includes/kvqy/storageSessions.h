@@ -17,6 +17,7 @@ class tURL {  // where a storage is
 };
 class tLocalKOJGlobalSystemStorageURL : public tURL {};
 
+// The way to a host's configuration, for readers and writers. All sessions show the one table of tObjectTable.h.
 class iStorageSession {
  public:
   virtual ~iStorageSession() = default;
@@ -28,7 +29,9 @@ class tStorageSessionBuilderAndBroker {
   static void releaseSession(iStorageSession* session, tStatus2& status);  // null allowed
 };
 
-class tStorageSessionReaderWithLock {  // holds the table's lock while it lives
+// Holds the configuration's lock while it lives: one thread may nest readers and writers, another waits. An unknown name or object: -200220; an
+// attribute that neither the object nor its class has: -201266; no session: -50004.
+class tStorageSessionReaderWithLock {
  public:
   tStorageSessionReaderWithLock(iStorageSession* session, tStatus2& status);
   tCIWString getName(const tGUID& object, tStatus2& status) const;

@@ -9,8 +9,10 @@ void getChannelAttributeList(tTask* task, u32 id, const tVector<tCIWString>& cha
 void getDeviceAttributeList(tTask* task, u32 id, const tVector<tCIWString>& channels, tVector<iAttribute*>& attributes, tStatus2& status);
 void getTimingAttributePtrList(tTask* task, const tVector<tCIWString>& channels, u32 id, tVector<iAttribute*>& attributes, tStatus2& status);
 iAttribute* getReadAttributePtr(tTask* task, u32 id, tStatus2& status);
+// Around the sets of one attribute on several channels, so that experts can send them to the device together.
 void beginAttributeTransaction(tTask* task, u32 id, tStatus2& status);
 void endAttributeTransaction(tTask* task, u32 id, tStatus2& status);
+// The name of the channel at that position of the list; empty behind its end.
 void getChannelAttributeErrorContext(tTask* task, const tVector<tCIWString>& channels, std::size_t position, tWString& channelName, tStatus2& status);
 void setAttributeStateNotVerified(tTask* task, tStatus2& status);
 void verifyAttributes(tTask* task, tStatus2& status);  // `verify`

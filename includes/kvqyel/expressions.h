@@ -4,6 +4,8 @@
 namespace nKVQYEL200 {
 using nKVJOXT100::tStatus2;
 
+// One step between the bytes of a frame and a channel's values. Experts own expressions and chain them; a link is never owned. The scaler of a
+// chain holds copies of all numbers, so the chain may change or go afterwards. A missing link: -50004.
 class iExpression {
  public:
   virtual ~iExpression() = default;
@@ -145,7 +147,8 @@ class tOutputLinearScaleExpression : public iOutputExpression {  // gives slope 
   f64 slope = 1.0;
   f64 offset = 0.0;
 };
-class tOutputLimitVerifyingExpression : public iOutputExpression {  // first of a chain
+// The first of a chain. A value outside the scaled limits gives -200077; one between them and the coerced limits moves to those.
+class tOutputLimitVerifyingExpression : public iOutputExpression {
  public:
   void setScaledLimits(f64 minimum, f64 maximum) { scaledMinimum = minimum, scaledMaximum = maximum; }
   void setCoercedScaledLimits(f64 minimum, f64 maximum) { coercedMinimum = minimum, coercedMaximum = maximum; }

@@ -5,8 +5,10 @@
 namespace nKVQYEL200 {
 using nKVJOXT100::tStatus2;
 
+// Tells the host whether a stream is an input, an input with a buffer, or an output.
 class iStreamFlavor : public virtual nKVVUX100::tObject {};
 class iBufferInputStreamFlavor : public virtual iStreamFlavor {};
+// The caller gives a flavor back here.
 class tStreamFlavorFactory {
  public:
   static iStreamFlavor* createInputStreamFlavor(tStatus2& status);
@@ -15,7 +17,8 @@ class tStreamFlavorFactory {
   static void destroyStreamFlavor(iStreamFlavor* flavor, tStatus2& status);  // null allowed
 };
 
-class tTerminal {  // the end of a data stream; no signal terminal
+// Tells the host where the samples of a device come from or go to: the stream of a primitive. It is no terminal of a signal.
+class tTerminal {
  public:
   const nKVWAJ100::tEnvironmentID& getEnvironment() const { return environment; }
   void setEnvironment(const nKVWAJ100::tEnvironmentID& value, tStatus2& status) {
@@ -39,7 +42,9 @@ class tTerminal {  // the end of a data stream; no signal terminal
   iStreamFlavor* flavor = nullptr;
   bool maskingEnabled = false;
 };
-class iTerminalProviderExpert : public virtual nKVVUX100::tObject {  // offered by device experts
+// Offered by outermost device experts, and asked after a verify. The terminals stay the expert's, and hold until the next verify. `changed` is
+// only ever set to 1.
+class iTerminalProviderExpert : public virtual nKVVUX100::tObject {
  public:
   virtual void addTerminals(nKVVIQ200::iItemAdder<const tTerminal*>& adder, u32& changed, tStatus2& status) = 0;
 };

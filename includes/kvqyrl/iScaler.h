@@ -4,6 +4,7 @@
 namespace nKVQYRL100 {
 using nKVJOXT100::tStatus2;
 
+// Does the arithmetic of an expression. A scaler passes the raw formats on to its input unchanged.
 class iScaler {
  public:
   enum tScaledDataFormat : i32 {
@@ -16,6 +17,7 @@ class iScaler {
   };
   virtual ~iScaler() = default;
   // Turns samples of ONE channel from frames into values (input) or from values into frames (output).
+  // Values lie `valueStride` bytes apart, frames `frameSize` bytes.
   virtual void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32 zero, u64 sampleCount, tScaledDataFormat format,
                      tStatus2& status) = 0;
 };

@@ -3,7 +3,9 @@
 #include "kvqyrl/iScaler.h"
 
 namespace nKVQYRL100 {
-class iScalingStrategy {  // used by readers and writers: both lists first, `scale` for each chunk, `endScaling` once
+// Tells a reader where the caller wants the values, or a writer where they lie. It is the caller's. In one call it gets both lists first, then
+// `scale` for each chunk, then `endScaling` once.
+class iScalingStrategy {
  public:
   virtual ~iScalingStrategy() = default;
   virtual iScaler::tScaledDataFormat getScaledDataFormat() const = 0;

@@ -3,6 +3,7 @@
 #include "kvwaj/tPrimitiveSettings.h"
 
 namespace nKVQYRL100 {
+// Frames as they come from a device. A frame is one sample of every channel.
 class iInputStream {
  public:
   virtual ~iInputStream() = default;
@@ -13,6 +14,7 @@ class iInputStreamPrimitiveSupervisor : public virtual nKVVUX100::tObject {
  public:
   virtual iInputStream* getInputStream(nKVJOXT100::tStatus2& status) = 0;  // stays the supervisor's
 };
+// Codes on their way to a device's converters.
 class iOutputStream {
  public:
   virtual ~iOutputStream() = default;

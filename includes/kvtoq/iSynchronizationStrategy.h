@@ -5,11 +5,13 @@
 #include "kvviq/iTimingExpert.h"
 
 namespace nKVTOQ100 {
+// The task's way to its runtime, lent to an operation for the time of `perform`. On the way up the first error ends a list.
 class iControlOperationExecutor {
  public:
   virtual ~iControlOperationExecutor() = default;
   virtual u32 performControlOperations(const tVector<nKVWAJ100::tControlOperation>& operations, tStatus2& status) = 0;  // 1: all performed
 };
+// One entry of a strategy's lists, which the task performs once and then deletes.
 class iControlOperation : public virtual tObject {
  public:
   virtual u32 perform(iControlOperationExecutor& executor, tStatus2& status) = 0;
@@ -38,8 +40,8 @@ class tWAJControlOperation : public iControlOperation, public nKVVIQ200::iItemAd
   tVector<nKVWAJ100::tControlOperation> operations;
 };
 
-class iSyncStrategyTaskFacade
-    : public virtual tObject {  // the task, as strategies see it; its lists run in step, one entry for each outermost device
+// The task, as its strategy sees it; it outlives the strategy. Its lists run in step, one entry for each outermost device.
+class iSyncStrategyTaskFacade : public virtual tObject {
  public:
   virtual tObject* queryInterface(const tClass& wanted, tStatus2& status) = 0;  // iRemoteTargetAccessor, iChannelManager
   virtual nKVQY100::iStorageSession* getStorageSession(tStatus2& status) = 0;   // stays the task's
@@ -48,13 +50,20 @@ class iSyncStrategyTaskFacade
   virtual void getTimingExperts(tVector<nKVVIQ200::iTimingExpert*>& experts, tStatus2& status) = 0;
 };
 using tControlOperationList = nKVVIQ200::iItemAdder<iControlOperation*>;  // owns what it has taken without an error
+// Makes the devices of one task measure as one. At each verify the host goes through the names that the first device lists, and takes the first
+// that all devices list and that accepts. It creates strategies by name and owns them. A strategy may be analyzed and compiled many times.
 class iSynchronizationStrategy : public virtual tObject {
  public:
+  // Once, before all else.
   virtual void initialize(iSyncStrategyTaskFacade* task, tStatus2& status) = 0;
+  // Takes back what the strategy has written into the devices' attributes, so that another can take over.
   virtual void reset(tStatus2& status) = 0;
   virtual u32 accepts(tStatus2& status) = 0;  // 1: can join the devices of this task
+  // After the devices' `analyzeChannels`, before their `analyzeTiming`: gives them their roles, clocks and triggers.
   virtual void analyzeTiming(tStatus2& status) = 0;
+  // After the devices' `analyzeTiming`, before their `compile`: aligns the rates and delays that they have found.
   virtual void compile(tStatus2& status) = 0;
+  // Asked before each step. The start list is performed before the devices' operations, the other three behind theirs.
   virtual void enumerateControlOperations(tControlOperationList& commit, tControlOperationList& start, tControlOperationList& stop,
                                           tControlOperationList& uncommit, tStatus2& status) = 0;
   virtual u32 getEventGeneratingStreamID(tStatus2& status) = 0;

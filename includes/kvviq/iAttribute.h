@@ -8,6 +8,7 @@ using nKVRVTA100::tAttributeID;
 using nKVVUX100::tClass;
 using nKVVUX100::tObject;
 
+// One setting of a task, whatever its type; `castToAttribute` gives the typed one. It belongs to an expert and lives as long as that.
 class iAttribute : public virtual tObject {
  public:
   virtual tAttributeID getID() const = 0;
@@ -24,16 +25,19 @@ class iAttributeProvider : public virtual tObject {  // null, without an error: 
   virtual iAttribute* getAttributePtr(tAttributeID id, const tCIWString& name, tStatus2& status) = 0;
   virtual iAttribute* getAttributePtr(tAttributeID id, tStatus2& status) = 0;
 };
+// Attached to an attribute whose value only the device or the runtime knows.
 class iAttributeRetrievalStrategy {
  public:
   virtual ~iAttributeRetrievalStrategy() = default;
   virtual void retrieve(iAttribute& attribute, tStatus2& status) = 0;  // writes the coerced value; runs before a read
 };
+// Attached to an attribute that may change while the task is reserved; it runs after each set. If it fails, the old value is back.
 class iAttributeCommittalStrategy {
  public:
   virtual ~iAttributeCommittalStrategy() = default;
   virtual bool commit(iAttribute& attribute, tStatus2& status) = 0;  // false: applied; true: it failed, or the task must be verified again
 };
+// Hears of a new value at once, not only at the next verify. If it fails, the old value is back.
 class iAttributeObserver {
  public:
   virtual ~iAttributeObserver() = default;

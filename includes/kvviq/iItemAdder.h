@@ -2,6 +2,7 @@
 #include "kvwaj/iPrimitiveSupervisor.h"
 
 namespace nKVVIQ200 {
+// The caller's list, lent for one call. It copies each item.
 template <class T>
 class iItemAdder {
  public:

@@ -9,6 +9,7 @@ class iChannelExpert;
 // The settings operations come from the routing library's interface of the same name; one object answers both casts.
 class iPrimitiveSettingsManager : public virtual nKVDUZ220::iPrimitiveSettingsManager, public virtual iAttributeOwner {
  public:
+  // Goes to the supervisor of that primitive at once. While the task isn't reserved: -200983.
   virtual void performControlOperation(const nKVWAJ100::tControlOperation& operation, nKVWAJ100::tFixedSizeControlParameterBlock* request,
                                        nKVWAJ100::tFixedSizeControlParameterBlock* reply, tStatus2& status) = 0;  // either block may be null
   virtual u32 canPerformControlOperations(tStatus2& status) = 0;                                                  // 1 while the task is reserved
@@ -21,7 +22,9 @@ struct tLocalChannelSpecification {  // a channel that an expert adds for its ow
   tVector<tCIWString> physicalChannelNames;  // without the device
   tVector<tCIWString> scaleNames;            // "_AICustomScale": none
 };
-class iChannelTaskFacade : public virtual tObject {  // names are those of task channels
+// The task's channels, by their names in the task. A hidden channel is one that experts add for their own use, such as a cold junction: it has
+// users, and goes with the last of them. Adding and releasing enter the device expert again, so hold no lock and no iterator.
+class iChannelTaskFacade : public virtual tObject {
  public:
   virtual iChannelExpert* getChannelExpert(const tCIWString& name, tStatus2& status) = 0;  // its lowest expert; null: no such channel
   virtual u32 hasChannel(const tCIWString& name, tStatus2& status) = 0;
@@ -29,6 +32,7 @@ class iChannelTaskFacade : public virtual tObject {  // names are those of task 
   virtual void addChannelUser(const tCIWString& name, const tCIWString& user, tStatus2& status) = 0;
   virtual void releaseChannelUser(const tCIWString& name, const tCIWString& user, tStatus2& status) = 0;
 };
+// The task, as its experts see it. It outlives them.
 class iTaskFacade : public virtual iPrimitiveSettingsManager,
                     public virtual iChannelTaskFacade,
                     public virtual nKVDUZ220::iDescriptivePrimitiveSettingsManager {};

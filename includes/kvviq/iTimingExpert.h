@@ -2,6 +2,8 @@
 #include "kvviq/iAttribute.h"
 
 namespace nKVVIQ200 {
+// Owns the clocks and triggers of a device's share in a task; its device expert offers and owns it. Users reach only that of the outermost device.
+// An attribute that it lacks is null, without an error.
 class iTimingExpert : public virtual tObject {
  public:
   virtual iAttribute* queryTimingAttributePtr(tAttributeID id, const tCIWString& device, tStatus2& status) = 0;

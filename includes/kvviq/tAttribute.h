@@ -10,6 +10,7 @@ enum tAttributeState : u32 {
   kStateConstructed = 3
 };
 
+// What attributes of all types share: who set the value, and the strategies.
 class tAttributeBase : public iAttribute {
  public:
   tAttributeID getID() const override { return id; }
@@ -73,6 +74,9 @@ void readAttributeValue(nKVVUX100::iObjectReader& reader, tVector<T>& list, i32&
 }
 
 // T: u32, i32, u64, f64, tCIWString, tJZTimeAbsolute, tVector of u32, i32, f64 or tCIWString.
+// Holds three values: the default, the requested one as it was set, and the coerced one that the device really uses. Setting makes the last two
+// equal, within the range; an analysis then writes the coerced one. A set that is refused changes nothing: -200077 outside the range, -200557
+// while the task is reserved.
 template <class T>
 class tAttribute : public tAttributeBase {
  public:
@@ -200,8 +204,9 @@ class tAttributeEnum : public tAttribute<i32> {  // is a tAttribute<i32> for eve
   using tAttribute<i32>::tAttribute;
 };
 
+// Tells an observer of each change. T: i32, f64, tCIWString.
 template <class T>
-class tAttributeObservable : public tAttribute<T> {  // T: i32, f64, tCIWString
+class tAttributeObservable : public tAttribute<T> {
  public:
   using tAttribute<T>::tAttribute;
   void setObserver(iAttributeObserver* newObserver) { observer = newObserver; }  // not owned; null: none

@@ -35,6 +35,7 @@ template <class T>
 class iRange {  // one object for each kind of description
  public:
   virtual ~iRange() = default;
+  // Leaves a value inside the range as it is; an interval raises it to its next step. Outside, as a NaN always is: -200077 with the limits.
   virtual void coerce(tAttributeID id, const void* description, T& value, tStatus2& status) const = 0;
 };
 class tRangeFactory {  // results belong to the factory and are never deleted

@@ -2,6 +2,8 @@
 #include "kvvux/tClass.h"
 
 namespace nKVVUX100 {
+// Streams carry typed values, and only their sequence is fixed. After an error nothing is written and reads give 0, so a whole sequence needs no
+// tests in between.
 class iDataWriter {
  public:
   virtual ~iDataWriter() = default;
@@ -38,6 +40,7 @@ class iDataReader {
 };
 class iObjectReader : public iDataReader {};
 
+// An object that can cross a stream: it reads the values in the order in which it wrote them.
 class iExternalizable : public virtual tObject {
  public:
   virtual void writeExternal(iObjectWriter& writer, i32& status) const = 0;

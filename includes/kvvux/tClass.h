@@ -13,7 +13,9 @@ class tClass {  // a small value: the class of a registered type or of an interf
   tClass() = default;                                            // empty
   static tClass forName(const tNString& fullName, i32& status);  // unknown: empty and -89000
   static tClass forType(const tTypeToken& token);
+  // The caller owns it. Null when the status holds an error; a class whose registration has ended: -89000.
   tObject* newInstance(i32& status) const;
+  // Does nothing when the status holds an error: `deleteObject` is the sure way.
   void deleteInstance(tObject* object, i32& status) const;
   tNString getName() const;  // "" for a type that is not registered
   bool isEmpty() const { return record == nullptr; }
@@ -30,7 +32,8 @@ tClass classOf() {
   return result;
 }
 
-class tClassImplementation {  // a registration; lasts as long as the object
+// A registration, which lasts as long as this object. A later one of the same name stands in front meanwhile: so a test replaces a class.
+class tClassImplementation {
  public:
   tClassImplementation(const char* fullName, tCreateFunction create, tDestroyFunction destroy, const tTypeToken& token);
   ~tClassImplementation();

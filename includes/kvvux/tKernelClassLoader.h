@@ -3,6 +3,7 @@
 
 namespace nKVVUX100 {
 class tLibrary;  // opaque
+// Keeps a class of the kernel-side driver loaded from each `load` to its `unLoad`.
 class tKernelClassLoader {
  public:
   static tLibrary* load(const tNString& className, i32& status);

@@ -13,7 +13,9 @@ class tTypeToken {  // one per class, made by typeTokenOf
   void* (*cast)(tObject* object);
 };
 
-class tObject {  // always a VIRTUAL base
+// The root of all interfaces and registered classes. Derive from it, and from any interface, virtually: else an object may hold it twice, and
+// casts give null.
+class tObject {
  public:
   tObject() = default;
   tObject(const tObject&) = default;

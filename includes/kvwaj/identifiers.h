@@ -2,6 +2,7 @@
 #include "kvvux/tGUID.h"
 
 namespace nKVWAJ100 {
+// Names a piece of hardware that a primitive takes. Equal identifiers have equal hash codes.
 class iResourceIdentifier : public virtual nKVVUX100::iCloneableExternalizable {
  public:
   virtual u64 getHashCode() const = 0;

@@ -3,6 +3,8 @@
 
 namespace nKVWAJ100 {
 // Request or reply of a numbered control request: typed values one after the other, least significant byte first.
+// Writing and reading each have their own position. Beyond the size: -50175. Bytes that nobody wrote read as 0, with warning 88800. The runtime
+// rewinds a request and clears a reply before it hands them on, so both can be sent again.
 class tFixedSizeControlParameterBlock : public nKVVUX100::tValueWriter, public nKVVUX100::tValueReader<tFixedSizeControlParameterBlock> {
  public:
   tFixedSizeControlParameterBlock(u32 size, i32& status);   // its own bytes, all zero; size 0 is allowed

@@ -2,6 +2,7 @@
 #include "kvvux/streams.h"
 
 namespace nKVWAJ100 {
+// What one supervisor is to do. The kernel side gets it as the values that `writeExternal` writes, so their order and types are fixed.
 class iPrimitiveSettings : public virtual nKVVUX100::iCloneableExternalizable {
  public:
   virtual void setRuntimePrimitiveID(u32 id, i32& status) = 0;

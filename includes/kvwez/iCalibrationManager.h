@@ -7,8 +7,12 @@ using nKVJOXT100::tStatus2;
 using nKVVUX100::tClass;
 using nKVVUX100::tObject;
 
+// Calibrates one device, and tells of its last calibration. A user opens a calibration, asks `queryInterface` for the points to apply and for the
+// collector, has each point collected, and closes. Give each call a clean status: after an error not even the closing is done. What the product
+// can't do: -200445.
 class iCalibrationManager : public virtual tObject {
  public:
+  // One at a time. The handle holds until the closing, which sets it to 0.
   virtual void openExternalCalibration(const tWString& password, u32& handle, tStatus2& status) = 0;
   virtual void closeExternalCalibration(i32 action, u32& handle, tStatus2& status) = 0;  // 0 stores, anything else discards
   virtual tJZTimeAbsolute getCalibrationDateAndTime(u32 kind, tStatus2& status) = 0;     // 0 self-calibration, 1 external calibration
@@ -19,6 +23,7 @@ class iCalibrationManager : public virtual tObject {
   virtual u32 getCalibrationInfoTextMaxLength(tStatus2& status) = 0;
   virtual u32 isSelfCalibrationSupported(tStatus2& status) = 0;
   virtual void selfCalibrate(tStatus2& status) = 0;
+  // In months.
   virtual u32 getCalibrationInterval(tStatus2& status) = 0;
   virtual void restoreExternalCalibrationConstants(tStatus2& status) = 0;
 };

@@ -11,8 +11,10 @@ class tChassisConfiguration {  // what a chassis tells of itself
   tVector<u32> slots;  // identity word of the module in each slot; 0: empty
 };
 
+// Takes a chassis on the network for this host, and gives it up. A chassis that isn't configured: -200324; one that isn't online: -201250.
 class tChassisReserver {
  public:
+  // Succeeds again for the holder. Held by another host: -201401, after a pause, so a caller may try again at once.
   static void reserveChassis(const nKVVUX100::tGUID& device, u32 first, u32 timeoutMilliseconds, const tReservationInfo& info, u32 flags,
                              nKVJOXT100::tStatus2& status);
   static void unreserveChassis(const nKVVUX100::tGUID& device, u32 timeoutMilliseconds, u32 flags, nKVJOXT100::tStatus2& status);

@@ -57,11 +57,14 @@ struct tPhysicalChannelRecord {  // channels of one device, and the expert that 
 // Names of one device come without it: "port0/line1, ai7".
 void expandChannelNames(const tWString& text, bool haveDevices, tVector<tCIWString>& names, nKVJOXT100::tStatus2& status);
 
+// Lists a device's channels. The host creates it by the name in the device's class, asks once and deletes it.
 class iPhysicalChannelSupplier : public virtual nKVVUX100::tObject {
  public:
   virtual void getPhysicalChannels(const nKVVUX100::tGUID& device, tVector<tPhysicalChannelInfo>& channels, tZODConfiguration& configuration,
                                    nKVJOXT100::tStatus2& status) = 0;  // appends
 };
+// Tells which devices and experts serve a channel, the outermost first: for a bank's "ai0" the chassis, the bank, then accessories. Created, asked
+// and deleted like a supplier.
 class iParentPhysicalChannelMapper : public virtual nKVVUX100::tObject {
  public:
   virtual void getChildPhysicalChannels(tZODConfiguration& configuration, const tPhysicalChannelRecord& record,

@@ -15,7 +15,9 @@ class IkojByteSource {
   virtual i32 read(u32 count, void* buffer, u32& countRead) = 0;  // from the start; 0 and null: countRead is the size
   virtual i32 write(u32 count, const void* bytes) = 0;            // replaces all bytes
 };
-class IkojObject {  // an object of the table, or a capability of one
+// An object of the configuration, or a capability of one. A property that it lacks reads as 0 or empty; a missing object or byte source is
+// `kResultStorageGone`. What is written belongs to the configuration that the storage came from, which saves it or takes it back.
+class IkojObject {
  public:
   virtual ~IkojObject() = default;
   virtual i32 getGUID(nKVVUX100::tGUID& guid) = 0;

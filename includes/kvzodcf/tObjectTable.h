@@ -74,6 +74,7 @@ class tObjectTable {  // the calls lock by themselves; pointers stay valid only 
   std::recursive_mutex& getLock();
   const tStoredObject* find(const nKVVUX100::tGUID& object) const;  // null: none
   const tStoredObject* findByName(u32 storageClass, const tCIWString& name) const;
+  // Of the object, else of its class; null: neither has it.
   const tStoredValue* findValue(const nKVVUX100::tGUID& object, u32 id) const;
   void getChildren(const nKVVUX100::tGUID& parent, tVector<nKVVUX100::tGUID>& children) const;  // appends, in the order of their making
   void clear();

@@ -3,6 +3,7 @@
 #include "kvzodcf/storageObjects.h"
 
 namespace nKVZODCF100 {
+// The devices of a configuration and their channels. An unknown name or GUID: -200220; an unknown channel: -200170.
 class tDeviceConfiguration {
  public:
   void getDevices(tVector<nKVVUX100::tGUID>& devices, u32 flag, nKVJOXT100::tStatus2& status) const;  // flag 1; all devices and modules
@@ -14,8 +15,10 @@ class tDeviceConfiguration {
                                         tVector<nKVVUX100::tGUID>& accessorySides, nKVJOXT100::tStatus2& status) const;  // parallel lists
 
   void getPhysicalChannels(const nKVVUX100::tGUID& device, tVector<tPhysicalChannelInfo>& channels, nKVJOXT100::tStatus2& status) const;
+  // The record of the channels that a text names: "ai0:3", "port0".
   void getComponentList(const nKVVUX100::tGUID& device, const tCIWString& channels, tVector<tPhysicalChannelRecord>& components,
                         nKVJOXT100::tStatus2& status) const;
+  // The records of all devices that serve these channels, the outermost first. This is how a task finds its experts.
   void getChannelRecords(const tPhysicalChannelRecord& channel, tVector<tPhysicalChannelRecord>& records, nKVJOXT100::tStatus2& status) const;
   void expandPortPhysicalChannel(const nKVVUX100::tGUID& device, const tCIWString& port, tVector<tCIWString>& lines,
                                  nKVJOXT100::tStatus2& status) const;
@@ -28,11 +31,13 @@ class tDeviceConfiguration {
   explicit tDeviceConfiguration(tZODConfiguration& configuration) : configuration(configuration) {}
   tZODConfiguration& configuration;
 };
+// Which chassis holds a module.
 class tBRXConfiguration {
  public:
   nKVVUX100::tGUID getBRXChassisGUIDFromBRXModule(const nKVVUX100::tGUID& module, nKVJOXT100::tStatus2& status) const;
 };
 
+// What a host knows of its hardware. Use it between `initialize` and `finalize`, which takes back what wasn't saved.
 class tZODConfiguration {
  public:
   tZODConfiguration() = default;
