@@ -128,8 +128,9 @@ struct tCyclic {  // h has the period n, a power of a prime: what has the period
 template <>
 struct tCyclic<1> : tProduct<1> {};
 
+// The sum for an h that changes its sign after n places: h[i + n] is -h[i]. The codelets of prime radices build on it.
 template <int n>
-struct tNegacyclic : tProduct<n> {  // h[i + n] is -h[i]
+struct tNegacyclic : tProduct<n> {
   template <class T>
   static constexpr void derive(const T* h, T* constants) {
     T extended[2 * n]{};

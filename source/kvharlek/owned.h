@@ -5,8 +5,9 @@
 namespace nKVHARLEK_1_0 {
 template <auto tRelease>
 class tHandle;
+// Owns an object that a factory of the host gave, and gives it back there. Call `close` where an error of that step matters.
 template <class T, void (*tRelease)(T*, tStatus2&)>
-class tHandle<tRelease> {  // owns what a host factory gave, gives it back there
+class tHandle<tRelease> {
  public:
   explicit tHandle(T* object = nullptr) : object(object) {}
   tHandle(tHandle&& other) noexcept : object(std::exchange(other.object, nullptr)) {}
@@ -39,8 +40,9 @@ inline tTerminals openTerminals(iSettingsHost* host, tStatus2& status) {  // of 
   return tTerminals(nKVDUZ220::tTerminalUtilitiesFactory::createTerminalUtilities(host->isRemote(status), host->getHostName(hostName), status));
 }
 
+// Owns an object that is made by its class name, and keeps it while the name stays, in whatever letter case.
 template <class T>
-class tNamedInstance {  // an object made by class name, kept while the name stays, in whatever letter case
+class tNamedInstance {
  public:
   tNamedInstance() = default;
   tNamedInstance(const tNamedInstance&) = delete;

@@ -40,8 +40,9 @@ class tGenericStatusDescription : public tStatus2Description {
   tStatus2 status;
 };
 
+// Tells the user which value of a property was refused and which are allowed. T: i32 (an enumeration), f64, u32 or tCIWString.
 template <class T>
-class tDiscreteRangeErrorDescription : public tGenericStatusDescription {  // T: i32 (an enumeration), f64, u32, tCIWString
+class tDiscreteRangeErrorDescription : public tGenericStatusDescription {
  public:
   tDiscreteRangeErrorDescription(const T& requested, u32 propertyID, const tVector<T>& allowed, i32& status) {
     addPropertyIDItem(requested, propertyID, allowed, *this, status);
@@ -61,8 +62,9 @@ class tDiscreteRangeErrorDescription : public tGenericStatusDescription {  // T:
   }
 };
 
+// Tells the user which value of a property was refused and between which limits it must lie. T: f64, u32 or u64.
 template <class T>
-class tContinuousRangeErrorDescription : public tGenericStatusDescription {  // T: f64, u32, u64
+class tContinuousRangeErrorDescription : public tGenericStatusDescription {
  public:
   tContinuousRangeErrorDescription(T requested, u32 propertyID, T minimum, T maximum, i32& status) {
     nKVHARLEK_1_0::addPropertyReportItem(kUsageProperty, propertyID, *this, status);
@@ -72,7 +74,8 @@ class tContinuousRangeErrorDescription : public tGenericStatusDescription {  // 
   }
 };
 
-class tConflictingAttributesStatusDescription : public tStatus2Description {  // two or more attributes with their values
+// Tells the user of two or more attributes whose values don't go together. A failure while adding one is kept for `getStatus`.
+class tConflictingAttributesStatusDescription : public tStatus2Description {
  public:
   void addEnumAttribute(u32 propertyID, i32 value) {
     addPropertyReportItem(kUsageProperty, propertyID, *this, status);

@@ -7,6 +7,7 @@ namespace nKVOZET000 {
 [[gnu::format(printf, 1, 2)]] void debugPrintf(const char* format, ...);                // to the debugger; at most 511 characters
 tNString makeDebugPrefix(std::string_view component, std::string_view file, u32 line);  // of fixed width
 
+// Puts the texts of `tTrace` on the console.
 class tConsoleTraceDestination : public iTraceDestination {
  public:
   void write(const char* text, std::size_t length) override;
@@ -18,7 +19,8 @@ class tConsoleTraceDestination : public iTraceDestination {
   const char* getName() override { return "kvnuhbg_printf"; }
 };
 
-class tTrace {  // the process's, over the console destination
+// The one trace of the process. It lets one thread at a time write to the console destination.
+class tTrace {
  public:
   static tTrace& getInstance();
   void write(const char* text);  // from any thread

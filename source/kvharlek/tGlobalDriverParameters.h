@@ -6,7 +6,8 @@
 namespace nKVYOSK100 {
 using nKVJOXT100::tStatus2;
 
-class tGlobalDriverParameters {  // tunables in the registry, under the kernel driver's service key
+// Reads the tunables that stand in the registry under the kernel driver's service key, for experts and the reservation of a chassis.
+class tGlobalDriverParameters {
  public:
   static tGlobalDriverParameters& getInstance();
   tGlobalDriverParameters();

@@ -5,7 +5,8 @@
 namespace nKVYOSK100 {
 using nKVJOXT100::tStatus2;
 
-class tSupStateTracker : public iStateTracker {  // tells how far a supervisor has come: 10 to 40 by phases, 50 to 70 by control operations
+// Tells the runtime how far a `tSupervisor` has come: 10 to 40 by phases, 50 to 70 by control operations.
+class tSupStateTracker : public iStateTracker {
  public:
   void beginControlOperation(i32, tStatus2&) override {}
   void endControlOperation(i32 code, tStatus2& status) override;

@@ -55,14 +55,17 @@ struct tInputRangeTable {
 struct tInputLimits : tLimits {                // of what the converter can measure
   const tScaledDecimalRange* range = nullptr;  // for which the module is calibrated
 };
-struct tCurrentRecord : tInputLimits {  // A
-  f64 scale = 0;                        // range units to A
+// What a product can measure as a current; the limits are in A.
+struct tCurrentRecord : tInputLimits {
+  f64 scale = 0;  // range units to A
   bool isMeasuredAsVoltage = false;
 };
-struct tResistanceRecord : tInputLimits {     // Ohm
+// What a product can measure as a resistance, and by which wirings; the limits are in Ohm.
+struct tResistanceRecord : tInputLimits {
   u32 resistanceWirings = 0, rtdWirings = 0;  // bit n: kResistanceConfiguration n
 };
-struct tBridgeRecord : tInputLimits {  // V/V
+// What a product can measure on a bridge; the limits are in V/V.
+struct tBridgeRecord : tInputLimits {
   bool measuresQuarterBridgeResistance = false;
 };
 struct tInternalChannel {

@@ -2,11 +2,13 @@
 #include "names.h"
 
 namespace nKVOVP100 {
-class iTVR_EEPROMData {  // the bytes of a module's EEPROM
+// The bytes of a module's EEPROM, as `tTVR_EEPROMDataRetriever` reads them. They must outlive the retriever.
+class iTVR_EEPROMData {
  public:
   virtual ~iTVR_EEPROMData() = default;
   virtual void read(u32 offset, u32 count, u8* buffer, tStatus2& status) const = 0;  // beyond the end: -50010
 };
+// An EEPROM image in memory, so that constants can be looked up without asking the module.
 class tTVRVectorEEPROMData : public iTVR_EEPROMData {
  public:
   tTVRVectorEEPROMData(const tVector<u8>& image, tStatus2& status);  // keeps a copy; an empty one: -50150
@@ -49,7 +51,8 @@ struct tCalibrationTable {
   u32 headerChecksum = 0, data = 0, dataChecksum = 0;
 };
 
-class tTVR_EEPROMDataRetriever {  // knows where things stand in an image
+// Finds the fields, texts and calibration tables in an EEPROM image, for the content map and the initializer of outputs.
+class tTVR_EEPROMDataRetriever {
  public:
   // Without its layout, as in simulated modules, nothing is found. The data are not owned; the device is named in errors.
   tTVR_EEPROMDataRetriever(const iTVR_EEPROMData* image, bool skipsLayout, const tGUID& device, tStatus2& status);

@@ -4,7 +4,8 @@
 #include "tTVRCartridgeTemperatureDataScaler.h"
 
 namespace nKVOVR100 {
-class tLM50CalibrationTemperature : public virtual nKVWEZ100::iCalibrationTemperature {  // of a module that has this sensor
+// Measures the temperature of a module that has an LM50 sensor. The module's driver client hands it out.
+class tLM50CalibrationTemperature : public virtual nKVWEZ100::iCalibrationTemperature {
  public:
   tLM50CalibrationTemperature() = default;  // of no module: -50004
   tLM50CalibrationTemperature(const tDeviceIdentity& module, const tWString& hostName, iCalibrationTemperatureDataScaler& scaler)

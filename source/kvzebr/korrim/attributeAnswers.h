@@ -3,7 +3,8 @@
 #include "tDeviceIdentity.h"
 
 namespace nKVHARLEK_1_0 {
-struct tReflectedDevice : tDeviceIdentity {  // whose product record gives the answers
+// The device that `tAttributeReflector` is asked about. Its product record gives the answers.
+struct tReflectedDevice : tDeviceIdentity {
   tWString hostName;
 };
 

@@ -4,6 +4,7 @@
 
 // Names of resources that supervisors of the kernel side reserve: each is a small number.
 namespace nKVOVR100 {
+// Base of these names: two are equal when class and number are. T is the class that derives from it.
 template <class T, class tNumber>
 class tNumberedResource : public nKVWAJ100::iResourceIdentifier {
  public:
@@ -25,7 +26,8 @@ class tNumberedResource : public nKVWAJ100::iResourceIdentifier {
 
 class tBRXCartridgeLineFilterIdentifier : public tNumberedResource<tBRXCartridgeLineFilterIdentifier, u32> {};
 class tChangeDetectionResourceIdentifier : public tNumberedResource<tChangeDetectionResourceIdentifier, u32> {};
-class tReaderWriterResourceIdentifier : public tNumberedResource<tReaderWriterResourceIdentifier, i32> {  // of which one byte is stored
+// The name of a resource that has readers and a writer. Only one byte of its number is stored.
+class tReaderWriterResourceIdentifier : public tNumberedResource<tReaderWriterResourceIdentifier, i32> {
  public:
   u64 getHashCode() const override { return static_cast<u64>(i64{number}); }
   void writeExternal(nKVVUX100::iObjectWriter& writer, i32& status) const override { writer.writeU8(static_cast<u8>(number), status); }

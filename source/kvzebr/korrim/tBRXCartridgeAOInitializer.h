@@ -6,7 +6,8 @@ namespace nKVOVR100 {
 // The manager that the product names, bound to the module's EEPROM but not yet open; null after an error.
 std::unique_ptr<tZEBEEPROMRuntimeManager> createEEPROMManager(const tDriverProxy& module, const tProductDescriptor& product, tStatus2& status);
 
-class tBRXCartridgeAOInitializer {  // lets the outputs of a module settle at zero before it is used
+// Lets the outputs of a module settle at zero before it is used. The module's initializer and its driver client call it.
+class tBRXCartridgeAOInitializer {
  public:
   tBRXCartridgeAOInitializer() = default;
   tBRXCartridgeAOInitializer(const tGUID& device, const tNString& hostName, const tProductDescriptor& product, const tVector<u8>& image)

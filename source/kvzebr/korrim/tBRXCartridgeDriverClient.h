@@ -7,7 +7,8 @@
 #include "tTEDSRuntimeManager.h"
 
 namespace nKVOVR100 {
-class tBRXCartridgeDriverClient : public virtual nKVWAJ120::iDriverClient,  // serves a module while it is open
+// Serves a module while it is open: the host asks it for attributes, calibration managers and the data sheets of sensors.
+class tBRXCartridgeDriverClient : public virtual nKVWAJ120::iDriverClient,
                                   public virtual nKVWAJ100::iDriverClientCompatibilityAdapter,
                                   public virtual nKVWEZ100::iCalibrationManagerBroker,
                                   public virtual nKVHUV100::iDeviceAttributes,

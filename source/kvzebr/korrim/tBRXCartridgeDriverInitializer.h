@@ -2,7 +2,8 @@
 #include "names.h"
 
 namespace nKVOVR100 {
-class tBRXCartridgeDriverInitializer : public virtual nKVWAJ100::iDriverInitializer {  // brings a module up, before it gets its driver client
+// The host calls it to bring a module up, before the module gets its driver client. It leaves the EEPROM image where the experts find it.
+class tBRXCartridgeDriverInitializer : public virtual nKVWAJ100::iDriverInitializer {
  public:
   void initialize(tDriverProxy& proxy, tStatus2& status) override;
 

@@ -5,7 +5,8 @@
 #include <algorithm>
 
 namespace nKVOVR100 {
-class tBRXSyncDAVQClientUpdateResourceProvider : public nKVQY100::iDAVQClientUpdateResourceProvider {  // devices learn of changed cables
+// The host's configuration calls it so that devices learn of changed cables between their synchronization ports.
+class tBRXSyncDAVQClientUpdateResourceProvider : public nKVQY100::iDAVQClientUpdateResourceProvider {
  public:
   void addResources(const tVector<IkojObjectEZPtr>& objects, tStatus2& status) override;
   void removeResources(const tVector<IkojObjectEZPtr>&, tStatus2&) override {}

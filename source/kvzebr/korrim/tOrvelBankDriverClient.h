@@ -3,7 +3,8 @@
 #include "tOrvelChannelLEDController.h"
 
 namespace nKVOVR100 {
-class tOrvelBankDriverClient : public tBRXCartridgeDriverClient {  // a bank also has LEDs at its channels
+// The driver client of a bank: that of any module, with the LEDs at the bank's channels.
+class tOrvelBankDriverClient : public tBRXCartridgeDriverClient {
  public:
   void initialize(nKVWAJ120::tDriverProxy& newProxy, tStatus2& status) override;
   void reset(tStatus2& status) override;

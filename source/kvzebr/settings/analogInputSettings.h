@@ -44,6 +44,8 @@ struct tAIFrontEndChannelList {  // a scan
   u32 isOrdinary = 0;  // no calibration runs
 };
 
+// How the front end of a module is set for each channel of the scan. The digitizer sub-expert fills it; the supervisor also tells which channels are
+// flagged.
 struct tAIScanningFrontEndSettings : tSettings<tAIScanningFrontEndSettings> {
   static auto fields(auto& s) {
     return tieFields(s.scan, s.identifier, s.reserved, s.hasNoOversampling, s.hasPoweredSensors, s.module, s.poweredSensorID);
@@ -55,12 +57,15 @@ struct tAIScanningFrontEndSettings : tSettings<tAIScanningFrontEndSettings> {
   u32 poweredSensorID = kAllOnes;
 };
 
-struct tAI_ADCSettings : tSettings<tAI_ADCSettings> {  // the converter
+// Takes the converter of an input module for a task. The digitizer sub-expert fills it.
+struct tAI_ADCSettings : tSettings<tAI_ADCSettings> {
   static auto fields(auto& s) { return tieFields(s.identifier, s.miscID); }
   tGeneralIdentifier identifier;
   u32 miscID = kAllOnes;
 };
 
+// Gives access to the sensors that a module powers: the supervisor enables, reads and writes them by channel. Filled by the digitizer sub-expert
+// and, without a task, by the writable device attributes.
 struct tAIPoweredSensorSettings : tSettings<tAIPoweredSensorSettings> {
   static auto fields(auto& s) { return tieFields(s.identifier, s.isPowered, s.reserved); }
   tGeneralIdentifier identifier;
@@ -75,7 +80,8 @@ struct tSubsystemHeaderRecord {
   u32 transfersScans = 1;  // 0: channel by channel
 };
 
-struct tAISubsystemSettings : tSettings<tAISubsystemSettings> {  // of a module
+// Takes the analog input of a module for one task. The module's device expert fills it.
+struct tAISubsystemSettings : tSettings<tAISubsystemSettings> {
   static auto fields(auto& s) { return tieFields(s.header, s.identifier, s.inputSubsystem, s.reserved); }
   tSubsystemHeaderRecord header;
   tGeneralIdentifier identifier, inputSubsystem;  // the second is shared with the module's counters
@@ -97,12 +103,15 @@ struct tKorrimAISubsystemRecord {
   u32 slotMask = 0;  // of the modules in the task
 };
 
-struct tKorrimAISubsystemSettings : tSettings<tKorrimAISubsystemSettings> {  // a bank's whole analog input
+// A whole analog acquisition: scan, timing and transfer. The chassis's device expert fills it; the supervisor runs it and tells which timing engine
+// it took.
+struct tKorrimAISubsystemSettings : tSettings<tKorrimAISubsystemSettings> {
   static auto fields(auto& s) { return tieFields(s.subsystem, s.bank); }
   tKorrimAISubsystemRecord subsystem;
   tKorrimSubsystemResourceRecord bank;
 };
 
+// Sets the comparator of a module, with its levels as codes. `tBRXCartridgeAnalogTriggerSubExpert` fills it.
 struct tAnalogTriggerSettings : tSettings<tAnalogTriggerSettings> {
   static auto fields(auto& s) {
     return tieFields(s.isEnabled, s.comparatorMode, s.upperCode, s.lowerCode, s.isACCoupled, s.reserved, s.module, s.identifier);

@@ -46,7 +46,8 @@ struct tCICounterList {
   u32 armStartFilterCount = 0;
 };
 
-struct tBRXCartridgeCICounterSettings : tSettings<tBRXCartridgeCICounterSettings> {  // the counters of a module
+// What each counter of a module measures. The module's device expert fills it with the records of its channels.
+struct tBRXCartridgeCICounterSettings : tSettings<tBRXCartridgeCICounterSettings> {
   static auto fields(auto& s) { return tieFields(s.list, s.identifier, s.reserved, s.hasNoOversampling, s.module); }
   tCICounterList list;
   tGeneralIdentifier identifier;
@@ -54,7 +55,8 @@ struct tBRXCartridgeCICounterSettings : tSettings<tBRXCartridgeCICounterSettings
   tModulePrimitivesRecord module;
 };
 
-struct tCISubsystemSettings : tSettings<tCISubsystemSettings> {  // of a module
+// Takes the counter input of a module for one task. The module's device expert fills it.
+struct tCISubsystemSettings : tSettings<tCISubsystemSettings> {
   static auto fields(auto& s) { return tieFields(s.transferKind, s.segment, s.identifier, s.inputSubsystem, s.reserved); }
   i32 transferKind = -1;  // 0 polled, 5 DMA
   u32 segment = 0;
@@ -88,7 +90,8 @@ struct tKorrimCISubsystemRecord {
   u32 hasEndpointBuffer = 0, endpointBufferSize = 32;
 };
 
-struct tKorrimCISubsystemSettings : tSettings<tKorrimCISubsystemSettings> {  // a bank's whole counter input
+// A whole counter acquisition: counters, timing and transfer. The chassis's device expert fills it for the supervisor that runs it.
+struct tKorrimCISubsystemSettings : tSettings<tKorrimCISubsystemSettings> {
   static auto fields(auto& s) { return tieFields(s.subsystem, s.bank); }
   tKorrimCISubsystemRecord subsystem;
   tKorrimSubsystemResourceRecord bank;

@@ -3,6 +3,7 @@
 #include "settingsRecords.h"
 
 namespace nKVOVR100 {
+// Which lines of a parallel module are read, driven or left floating. Filled by its direction sub-expert, and in `moduleLines.cpp`.
 struct tBRXCartridgeDIODirectionSettings : tSettings<tBRXCartridgeDIODirectionSettings> {
   static auto fields(auto& s) {
     return tieFields(s.reserved, s.miscID, s.processorID, s.identifier, s.inputMask, s.outputMask, s.tristateMask, s.undrivenMask, s.drivenMask,
@@ -20,13 +21,15 @@ struct tBRXCartridgeDIODirectionSettings : tSettings<tBRXCartridgeDIODirectionSe
   u32 hasWatchdog = 0;
 };
 
+// Sets the digital filter on the lines of a module. `tModuleLineFilters` fills it.
 struct tBRXCartridgeLineFilterSettings : tSettings<tBRXCartridgeLineFilterSettings> {
   static auto fields(auto& s) { return tieFields(s.filter, s.identifier); }
   u32 filter = 0;  // half the interval, less 1
   tGeneralIdentifier identifier;
 };
 
-struct tBRXMultiCartridgeChangeDetectionSettings : tSettings<tBRXMultiCartridgeChangeDetectionSettings> {  // over all modules of a chassis
+// Joins the change detection of all modules of a chassis; the supervisor tells of an overflow. Filled for digital inputs, and for sync pulses.
+struct tBRXMultiCartridgeChangeDetectionSettings : tSettings<tBRXMultiCartridgeChangeDetectionSettings> {
   static auto fields(auto& s) {
     return tieFields(s.isPolled, s.sampleWidth, s.isFinite, s.samplesPerChannel, s.hasSegments, s.reserved, s.identifier, s.targetID, s.moduleIDs,
                      s.readerID, s.isEnabled);
@@ -43,7 +46,8 @@ struct tBRXMultiCartridgeChangeDetectionSettings : tSettings<tBRXMultiCartridgeC
   u32 isEnabled = 1;
 };
 
-struct tTessikChassisDOPrimingSettings : tSettings<tTessikChassisDOPrimingSettings> {  // first values of clocked outputs
+// Has the chassis put the first values of a clocked digital output in place. `tTessikChassisDOPrimingSubExpert` fills it.
+struct tTessikChassisDOPrimingSettings : tSettings<tTessikChassisDOPrimingSettings> {
   static auto fields(auto& s) { return tieFields(s.streamID, s.timingID, s.isOutput, s.isEnabled, s.laneMask, s.mode, s.lineMasks, s.identifier); }
   u32 streamID = kAllOnes, timingID = kAllOnes;
   u32 isOutput = 0, isEnabled = 0, laneMask = 0, mode = 0;
@@ -55,6 +59,8 @@ struct tPortLineMask {
   static auto fields(auto& r) { return tieFields(r.port, r.lineMask); }
   u32 port = 0, lineMask = 0;  // the port within its module
 };
+// Lines of a module that are read or written on demand: the host's settings for that, with the way to the module. Above all
+// `tBRXChassisCDIOImmedDigSettingsBuilder` fills it.
 struct tBRXChassisImmedDigSettings : tSettings<tBRXChassisImmedDigSettings, nKVJWR110::tImmedDigSettings> {
   static auto fields(auto& s) {
     return tieFields(s.ports, s.user, s.userCode, s.primingValue, s.filterInterval, s.filterCounts, s.busID, s.serialPrimitive, s.isModeZero,
@@ -71,7 +77,8 @@ struct tBRXChassisImmedDigSettings : tSettings<tBRXChassisImmedDigSettings, nKVJ
   tChassisLayoutRecord chassis;
 };
 
-struct tQRT5ChangeDetectionSettings : tSettings<tQRT5ChangeDetectionSettings> {  // on the lines of one lane
+// Which lines of one lane are watched for changes. `tChangeDetectionLanes` fills it.
+struct tQRT5ChangeDetectionSettings : tSettings<tQRT5ChangeDetectionSettings> {
   static auto fields(auto& s) {
     return tieFields(s.reserved0, s.reserved1, s.reserved2, s.firstMask, s.secondMask, s.reserved3, s.reserved4, s.reserved5, s.identifier,
                      s.reserved6);
@@ -86,6 +93,7 @@ struct tQRT5ChangeDetectionSettings : tSettings<tQRT5ChangeDetectionSettings> { 
   std::array<u32, 3> reserved6{kAllOnes, kAllOnes, kAllOnes};
 };
 
+// Ties the DMA stream of a digital input to its timing. `tQRT5CDIOInputStreamSettingsBuilder` fills it.
 struct tQRT5InputDMATransferSettings : tSettings<tQRT5InputDMATransferSettings> {
   static auto fields(auto& s) {
     return tieFields(s.acquisitionMode, s.isRetriggered, s.transferID, s.timingID, s.identifier, s.sampleWidth, s.hasWatchdog);
@@ -98,6 +106,7 @@ struct tQRT5InputDMATransferSettings : tSettings<tQRT5InputDMATransferSettings> 
   u32 hasWatchdog = 0;
 };
 
+// Clock, counts and triggers of a digital input on the timing engine. `tQRT5CDIOInputTimingExpert` fills it.
 struct tQRT5InputTimingControllerSettings : tSettings<tQRT5InputTimingControllerSettings> {
   static auto fields(auto& s) {
     return tieFields(s.reserved0, s.reserved1, s.reserved2, s.isPausable, s.posttriggerSamples, s.acquisitionMode, s.pretriggerSamples,

@@ -39,7 +39,8 @@ struct tTimingControllerRecord {  // clocks, triggers and counts of an input tas
   std::array<i32, 24> routeCodes{0, -1, 0, 0, -1, -1, -1, 0, -1, -1, -1, 0, -1, 0, -1, 1, 0, -1, -1, -1, 0, -1, -1, -1};
 };
 
-struct tInputTimingControllerSettings : tSettings<tInputTimingControllerSettings> {  // of a module
+// How a module clocks its analog or counter inputs. The module's timing expert fills it.
+struct tInputTimingControllerSettings : tSettings<tInputTimingControllerSettings> {
   static auto fields(auto& s) { return tieFields(s.timing, s.identifier, s.reserved, s.module, s.hasNoOversampling); }
   tTimingControllerRecord timing;
   tGeneralIdentifier identifier;

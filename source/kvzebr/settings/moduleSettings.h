@@ -3,6 +3,7 @@
 
 // What drives a module, whatever it measures. Its batch has all of them configured together and is committed last.
 namespace nKVOVR100 {
+// The program that a module's processor runs, and where it starts. This and the bus settings below are mostly filled by `tModuleProcessor`.
 struct tBRXCartridgeProcessorSettings : tSettings<tBRXCartridgeProcessorSettings> {
   static auto fields(auto& s) { return tieFields(s.program, s.jumpInstruction, s.jumpAddress, s.reserved, s.runtimeData, s.isWatchdogManaged); }
   tVector<u32> program;           // an 18-bit instruction in each word
@@ -13,6 +14,7 @@ struct tBRXCartridgeProcessorSettings : tSettings<tBRXCartridgeProcessorSettings
   u32 isWatchdogManaged = 0;
 };
 
+// Tells the slot the kind of its module, the resolution and the mode of work. The module's experts and `tModuleProcessor` fill it.
 struct tBRXCartridgeMiscSettings : tSettings<tBRXCartridgeMiscSettings> {
   static auto fields(auto& s) {
     return tieFields(s.kindCount, s.hasNoConverterFlag, s.hasConverterFlag, s.isKindNine, s.resolution, s.mode, s.runtimeData);
@@ -25,6 +27,7 @@ struct tBRXCartridgeMiscSettings : tSettings<tBRXCartridgeMiscSettings> {
   tGenericBrindleRuntimeData runtimeData;
 };
 
+// Direction and size of the samples that pass through the data memory of a slot. Filled by the experts of modules that move samples.
 struct tBRXCartridgeFIFOSettings : tSettings<tBRXCartridgeFIFOSettings> {
   static auto fields(auto& s) { return tieFields(s.isOutput, s.transferKind, s.bytesPerScan, s.sampleWidth, s.reserved, s.runtimeData); }
   i32 isOutput = 0;
@@ -35,7 +38,8 @@ struct tBRXCartridgeFIFOSettings : tSettings<tBRXCartridgeFIFOSettings> {
   tGenericBrindleRuntimeData runtimeData;
 };
 
-struct tBRXCartridgeHSISettings : tSettings<tBRXCartridgeHSISettings> {  // the high-speed bus, for modules that have it in place of the other
+// Sets up the high-speed bus, for modules that have it in place of the serial one. `tModuleProcessor` fills it.
+struct tBRXCartridgeHSISettings : tSettings<tBRXCartridgeHSISettings> {
   static auto fields(auto& s) {
     return tieFields(s.isEnabled, s.reserved0, s.clockDivisor, s.transferMode, s.laneCode, s.mode, s.hasNoOversampling, s.reserved1, s.options,
                      s.reserved2, s.reserved3, s.reserved4, s.reserved5, s.reserved6, s.chassis, s.identifier, s.userCode, s.user, s.batchID);
@@ -58,7 +62,8 @@ struct tBRXCartridgeHSISettings : tSettings<tBRXCartridgeHSISettings> {  // the 
   u32 batchID = kAllOnes;
 };
 
-struct tBRXCartridgeSPISettings : tSettings<tBRXCartridgeSPISettings> {  // the serial bus
+// Sets up the serial bus between a slot and its module: mode, clock and pins. `tModuleProcessor` and the experts of digital modules fill it.
+struct tBRXCartridgeSPISettings : tSettings<tBRXCartridgeSPISettings> {
   static auto fields(auto& s) {
     return tieFields(s.mode, s.clockDivisor, s.chipSelect, s.pins, s.options, s.chassis, s.identifier, s.reserved0, s.userCode, s.user, s.reserved1,
                      s.batchID);
@@ -76,11 +81,13 @@ struct tBRXCartridgeSPISettings : tSettings<tBRXCartridgeSPISettings> {  // the 
   u32 reserved1 = 1, batchID = kAllOnes;
 };
 
+// Takes the timer of a slot. The timing expert of the chassis's analog inputs fills it.
 struct tBRXCartridgeTimerSettings : tSettings<tBRXCartridgeTimerSettings> {
   static auto fields(auto& s) { return tieFields(s.runtimeData); }
   tGenericBrindleRuntimeData runtimeData;
 };
 
+// The batch that the other settings of a module name by its ID. `tModuleProcessor` fills it.
 struct tBrindleBatchSettings : tSettings<tBrindleBatchSettings> {
   static auto fields(auto& s) { return tieFields(s.parameter); }
   u32 parameter = 0;  // a period, as the chassis has it
@@ -91,27 +98,33 @@ struct tBRXCartridgeResourceRecord {
   tGeneralIdentifier identifier;
   u32 batchID = kAllOnes, bitMask = 0;
 };
+// Gives access to the action bits of a slot, which requests then work by masks. The manager of a module's EEPROM fills it.
 struct tBRXCartridgeActionBitSettings : tSettings<tBRXCartridgeActionBitSettings> {
   static auto fields(auto& s) { return tieFields(s.resource); }
   tBRXCartridgeResourceRecord resource;
 };
+// Gives access to the data memory of a slot, which a request then writes. Nobody in the library fills it.
 struct tBRXCartridgeDataMemorySettings : tSettings<tBRXCartridgeDataMemorySettings> {
   static auto fields(auto& s) { return tieFields(s.resource); }
   tBRXCartridgeResourceRecord resource;
 };
 
 struct tSharedPrimitiveSettings : virtual nKVWAJ100::tPrimitiveSettings {};
+// Gives access to the EEPROM of a module, which requests then read and write. `tZEBEEPROMRuntimeManager` fills it.
 struct tEEPROMSettings : tSettings<tEEPROMSettings, tSharedPrimitiveSettings> {
   static auto fields(auto& s) { return tieFields(s.identifier, s.busID); }
   tGeneralIdentifier identifier;
   u32 busID = kAllOnes;  // of the module, which reaches the EEPROM
 };
 
-struct tBRXCartridgeRemovalSettings : tSettings<tBRXCartridgeRemovalSettings> {  // of a module that a watchdog task relies on
+// Names a module that a watchdog task relies on, for the supervisor of its removal. The watchdog's device expert fills it.
+struct tBRXCartridgeRemovalSettings : tSettings<tBRXCartridgeRemovalSettings> {
   static auto fields(auto& s) { return tieFields(s.identifier); }
   tGeneralIdentifier identifier;
 };
 
+// Gives access to the LEDs at a bank's channels; the supervisor reads, writes and clears their mask. Filled by `tOrvelChannelLEDController` and by
+// the bank's device expert.
 struct tOrvelChannelLEDSettings : tSettings<tOrvelChannelLEDSettings> {
   static auto fields(auto& s) { return tieFields(s.identifier, s.processorID, s.isWritable); }
   tGeneralIdentifier identifier;
@@ -119,7 +132,8 @@ struct tOrvelChannelLEDSettings : tSettings<tOrvelChannelLEDSettings> {
   i32 isWritable = 1;
 };
 
-struct tTEDSSettings : tSettings<tTEDSSettings> {  // sensor data sheets
+// Gives access to the data sheets of a module's sensors, which requests then read and write. `tTEDSRuntimeManager` fills it.
+struct tTEDSSettings : tSettings<tTEDSSettings> {
   static auto fields(auto& s) { return tieFields(s.module, s.batchID, s.identifier); }
   tModulePrimitivesRecord module;
   u32 batchID = kAllOnes;
@@ -131,14 +145,17 @@ struct tBRXCartridgeDetectionSettings : tSettings<tBRXCartridgeDetectionSettings
   static auto fields(auto& s) { return tieFields(s.identifier); }
   tGeneralIdentifier identifier;
 };
+// Nobody in the library fills this class or the next two. They are registered so that the host can make them by name and read their streams.
 struct tBufferCoordinatorSettings : tSettings<tBufferCoordinatorSettings> {
   static auto fields(auto& s) { return tieFields(s.words); }
   std::array<u32, 4> words{};
 };
+// Only carried: the library gives its words no meaning.
 struct tBRXCartridgeBaseEEPROMSettings : tSettings<tBRXCartridgeBaseEEPROMSettings> {
   static auto fields(auto& s) { return tieFields(s.words); }
   std::array<u32, 4> words{0, kAllOnes, kAllOnes, kAllOnes};
 };
+// Only carried, with the identifier of its primitive.
 struct tPYLoKSettings : tSettings<tPYLoKSettings> {
   static auto fields(auto& s) { return tieFields(s.identifier, s.words); }
   tGeneralIdentifier identifier;

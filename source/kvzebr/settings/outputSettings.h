@@ -12,17 +12,20 @@ struct tAODACChannelRecord {
   tGeneralIdentifier identifier;
 };
 
-struct tAORefactorDACSettings : tSettings<tAORefactorDACSettings> {  // the converters of a module
+// Sets up the converters of an output module, a record for each channel. The module's device expert fills it.
+struct tAORefactorDACSettings : tSettings<tAORefactorDACSettings> {
   static auto fields(auto& s) { return tieFields(s.channels, s.module); }
   tVector<tAODACChannelRecord> channels;
   tModulePrimitivesRecord module;
 };
 
-struct tMultiAO_DACSettings : tSettings<tMultiAO_DACSettings> {  // the channels of all modules, in the order of the task
+// The output channels of all modules, in the order of the task. The chassis's device expert fills it.
+struct tMultiAO_DACSettings : tSettings<tMultiAO_DACSettings> {
   static auto fields(auto& s) { return tieFields(s.addresses, s.values); }
   tVector<u32> addresses, values;
 };
 
+// The order in which the channels of one output module get their samples. The module's device expert fills it.
 struct tBRXCartridgeAOScanlistSettings : tSettings<tBRXCartridgeAOScanlistSettings> {
   static auto fields(auto& s) { return tieFields(s.addresses, s.identifier, s.busID); }
   tVector<u32> addresses;
@@ -30,6 +33,7 @@ struct tBRXCartridgeAOScanlistSettings : tSettings<tBRXCartridgeAOScanlistSettin
   u32 busID = 0;
 };
 
+// Clock, calibration words and idle codes of a delta-sigma output module. `tBRXCartridgeAO_DSATimingExpert` fills it.
 struct tBRXCartridgeDSA_AOTimingControllerSettings : tSettings<tBRXCartridgeDSA_AOTimingControllerSettings> {
   static auto fields(auto& s) {
     return tieFields(s.divisor, s.timebaseCode, s.calibrationWords, s.idleOutputCodes, s.channels, s.ticksPerTimebasePeriod, s.delayCount,
@@ -44,7 +48,8 @@ struct tBRXCartridgeDSA_AOTimingControllerSettings : tSettings<tBRXCartridgeDSA_
   u32 miscID = kAllOnes;
 };
 
-struct tAOImmedTransferSettings : tSettings<tAOImmedTransferSettings> {  // samples that go out one by one
+// For analog samples that go out one by one; the supervisor offers the stream that takes them. Filled in `outputTransfers.cpp`.
+struct tAOImmedTransferSettings : tSettings<tAOImmedTransferSettings> {
   static auto fields(auto& s) {
     return tieFields(s.transferKind, s.isHardwareTimed, s.reserved, s.converterID, s.timingID, s.factoryName, s.isFactoryUsed);
   }
@@ -54,7 +59,8 @@ struct tAOImmedTransferSettings : tSettings<tAOImmedTransferSettings> {  // samp
   u32 isFactoryUsed = 0;
 };
 
-struct tOutputTimingControllerSettings : tSettings<tOutputTimingControllerSettings> {  // of analog and digital output
+// Clock, counts and start trigger of an analog or digital output. Their timing experts fill it; the supervisor takes a new divisor while it runs.
+struct tOutputTimingControllerSettings : tSettings<tOutputTimingControllerSettings> {
   static auto fields(auto& s) {
     return tieFields(s.divisor, s.firstCount, s.reloadCount, s.iterations, s.isContinuous, s.startTriggerCodes, s.isNotRetriggered,
                      s.startTriggerMode, s.startDelay, s.reserved0, s.isBuffered, s.hasDataPath, s.transferCondition, s.isRegenerated, s.channelKeys,
@@ -83,6 +89,8 @@ struct tOutputTimingControllerSettings : tSettings<tOutputTimingControllerSettin
   u32 isSimulated = 0, isUnbuffered = 0;
 };
 
+// Ties the DMA stream of an output to its timing, and tells whether samples are regenerated. Filled by the transfers of analog outputs and the
+// stream builder of digital ones.
 struct tOutputDMATransferSettings : tSettings<tOutputDMATransferSettings> {
   static auto fields(auto& s) {
     return tieFields(s.isContinuous, s.isRegenerated, s.isNotRetriggered, s.allowsRegeneration, s.hasNoSerialLines, s.secondTransferID, s.transferID,
@@ -98,6 +106,7 @@ struct tOutputDMATransferSettings : tSettings<tOutputDMATransferSettings> {
   u32 hasWatchdog = 0;
 };
 
+// Sets up the adaptor between a DMA stream and the modules of one segment. Filled by the helpers in `dmaAdaptors.h`.
 struct tBRX_DMAAdaptorSettings : tSettings<tBRX_DMAAdaptorSettings> {
   static auto fields(auto& s) { return tieFields(s.adaptor, s.identifier, s.transferID); }
   tDMAAdaptorRecord adaptor;

@@ -3,6 +3,8 @@
 
 // Routes of a chassis that only the runtime can finish: "?" in their terminals stands for what the device has in use by then.
 namespace nKVOVR100 {
+// The signals that pass a filter line. `tSignalFilter` adds them; `tBRXDeferredFilterRouteSupervisor` hands them to the filter once the timing
+// engine is known.
 struct tBRXDeferredFilterRouteSettings : tSettings<tBRXDeferredFilterRouteSettings> {
   static auto fields(auto& s) { return tieFields(s.filterID, s.timingEngineQueryID, s.terminals, s.filterLines, s.device); }
   u32 filterID = kAllOnes;             // takes the routes

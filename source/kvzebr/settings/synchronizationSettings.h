@@ -3,6 +3,7 @@
 
 // Ticks and tick periods (ns) are those of the chassis.
 namespace nKVOVR100 {
+// Which sync domain `tBRXChassisSyncMonitorSupervisor` watches during a task, and whom it tells of a loss. `tSyncWatch` fills it.
 struct tBRXChassisSyncMonitorSettings : tSettings<tBRXChassisSyncMonitorSettings> {
   static auto fields(auto& s) { return tieFields(s.watchedID, s.syncDomainURI, s.isCoherent); }
   u32 watchedID = kAllOnes;  // hears of a lost synchronization
@@ -10,6 +11,8 @@ struct tBRXChassisSyncMonitorSettings : tSettings<tBRXChassisSyncMonitorSettings
   u32 isCoherent = 1;  // 0: lost from the start
 };
 
+// Takes a generator of the pulse that brings delta-sigma modules into step; the supervisor tells which one it took. Filled for the timing of analog
+// inputs and outputs.
 struct tBRXChassisSyncPulseGeneratorSettings : tSettings<tBRXChassisSyncPulseGeneratorSettings> {
   static auto fields(auto& s) { return tieFields(s.isEnabled, s.segment, s.identifier, s.isLineDeferred, s.delay); }
   u32 isEnabled = 0, segment = 0;
@@ -18,12 +21,14 @@ struct tBRXChassisSyncPulseGeneratorSettings : tSettings<tBRXChassisSyncPulseGen
   u32 delay = 0;  // ms
 };
 
-struct tBRXCartridgeSyncPulseSettings : tSettings<tBRXCartridgeSyncPulseSettings> {  // nobody in the library fills it
+// Nobody in the library fills it. It is registered so that the host can make it by name and read its stream.
+struct tBRXCartridgeSyncPulseSettings : tSettings<tBRXCartridgeSyncPulseSettings> {
   static auto fields(auto& s) { return tieFields(s.words, s.identifier); }
   std::array<u32, 2> words{};
   tGeneralIdentifier identifier;
 };
 
+// The slots of output modules whose change detection serves the sync pulse. `tOutputSyncPulse` fills it.
 struct tBrindleBRXCartridgeSyncPulseChangeDetectionSettings : tSettings<tBrindleBRXCartridgeSyncPulseChangeDetectionSettings> {
   static auto fields(auto& s) { return tieFields(s.slotMask, s.identifier, s.transferID); }
   u32 slotMask = 0;
@@ -31,16 +36,19 @@ struct tBrindleBRXCartridgeSyncPulseChangeDetectionSettings : tSettings<tBrindle
   u32 transferID = kAllOnes;
 };
 
-struct tBRXSyncConnectionSettings : tSettings<tBRXSyncConnectionSettings> {  // cables between the synchronization ports of chassis
+// The cables between the synchronization ports of chassis. `tBRXSyncConnectionHelper` fills it and sends it to the device in a request.
+struct tBRXSyncConnectionSettings : tSettings<tBRXSyncConnectionSettings> {
   static auto fields(auto& s) { return tieFields(s.devices, s.ports, s.devicePorts); }
   tVector<tGUID> devices;  // at the other end; null GUID: none
   tVector<u32> ports, devicePorts;
 };
 
-struct tEmptySettings : tSettings<tEmptySettings> {  // for primitives that need nothing but their ID
+// For primitives that need nothing but their ID: the kernel side's coordinators of time triggers (`tTimeCoordinators`).
+struct tEmptySettings : tSettings<tEmptySettings> {
   static auto fields(auto&) { return tieFields(); }
 };
 
+// Has the chassis give a trigger at a time; the supervisor tells which engine it took for that. `tChassisTimeTriggerSubExpert` fills it.
 struct tChassisCorratTimeTriggerSettings : tSettings<tChassisCorratTimeTriggerSettings> {
   static auto fields(auto& s) { return tieFields(s.time, s.identifier, s.device, s.coordinatorID); }
   u64 time = 0;  // ticks
@@ -49,6 +57,7 @@ struct tChassisCorratTimeTriggerSettings : tSettings<tChassisCorratTimeTriggerSe
   u32 coordinatorID = kAllOnes;  // that sets the time instead
 };
 
+// Has the chassis note the time of a signal; the supervisor tells that time, and which engine it took. `tTimestampList` fills it.
 struct tChassisCorratTimestampSettings : tSettings<tChassisCorratTimestampSettings> {
   static auto fields(auto& s) { return tieFields(s.reserved, s.identifier, s.tickPeriod); }
   u64 reserved = 0;
@@ -56,6 +65,7 @@ struct tChassisCorratTimestampSettings : tSettings<tChassisCorratTimestampSettin
   u32 tickPeriod = 0;
 };
 
+// Tells `tTimestampCorrelationSupervisor` which timestamp to fetch and in which timescale the user wants it. `tTimestampList` fills it.
 struct tTimestampCorrelationSettings : tSettings<tTimestampCorrelationSettings> {
   static auto fields(auto& s) { return tieFields(s.timestampID, s.deviceTimescaleURI, s.systemTimescaleURI, s.timescale, s.isUncorrelated); }
   u32 timestampID = kAllOnes;
@@ -71,10 +81,12 @@ struct tTimeCoordinatorRecord {  // sets a trigger some time ahead
   u64 delaySeconds = 0;
   u32 delayNanoseconds = 0, tickPeriod = 0;
 };
+// For the supervisor in this process that chooses the time of a start where the user gave none. `tTimeCoordinators` fills it.
 struct tUserModeTimeTriggerCoordinatorSettings : tSettings<tUserModeTimeTriggerCoordinatorSettings> {
   static auto fields(auto& s) { return tieFields(s.coordinator); }
   tTimeCoordinatorRecord coordinator;
 };
+// For the supervisor in this process that chooses the time of the sync pulse. `tTimeCoordinators` fills it.
 struct tUserModeTimeSyncPulseCoordinatorSettings : tSettings<tUserModeTimeSyncPulseCoordinatorSettings> {
   static auto fields(auto& s) { return tieFields(s.coordinator, s.timeTriggerCoordinatorID); }
   tTimeCoordinatorRecord coordinator;

@@ -7,7 +7,8 @@
 namespace nKVOVR100 {
 class tRouteSpecifierProxy;
 
-class iDeferredRouteSpecifierCollector {  // takes the routes that only the runtime can settle, and shares them with whoever made them
+// Takes the routes that only the runtime can settle, and shares them with whoever made them. `tDeferredRoutingSettings` is one.
+class iDeferredRouteSpecifierCollector {
  public:
   virtual ~iDeferredRouteSpecifierCollector() = default;
   virtual void addRouteSpecifier(const std::shared_ptr<tRouteSpecifierProxy>& route, tStatus2& status) = 0;  // once

@@ -14,7 +14,9 @@ struct tSupervisorPlace {  // class name; rest of the first identifier in `field
 }
 
 namespace nKVOVR100 {
-class iRuntimeSettingsManager {  // of one primitive, whatever its settings are
+// Hands the settings of one primitive to the host, whatever their class; sessions hold their children by it. `initialize` comes first. The manager
+// owns the settings, but not the host.
+class iRuntimeSettingsManager {
  public:
   virtual ~iRuntimeSettingsManager() = default;
   // `device` and `place` fill the first identifier of the settings.
@@ -27,7 +29,8 @@ class iRuntimeSettingsManager {  // of one primitive, whatever its settings are
 }
 
 namespace nKVHARLEK_1_0 {
-class tPrimitiveRegistration : public nKVOVR100::iRuntimeSettingsManager {  // what managers of all settings classes share
+// What the managers of all settings classes share: the primitive's ID, its supervisor, and whether the host has the settings.
+class tPrimitiveRegistration : public nKVOVR100::iRuntimeSettingsManager {
  public:
   tPrimitiveRegistration() = default;
   tPrimitiveRegistration(const tPrimitiveRegistration&) = delete;
@@ -69,8 +72,9 @@ class tSettingsManager : public tPrimitiveRegistration {  // one settings object
   S settings;
 };
 
+// A settings manager for work without a task, over a runtime of one's own, which it leaves as it found it.
 template <class S>
-class tRuntimeSettingsManager : public tSettingsManager<S> {  // over a runtime of one's own, which it leaves as it found it
+class tRuntimeSettingsManager : public tSettingsManager<S> {
  public:
   ~tRuntimeSettingsManager() override {
     tStatus2 dropped;  // nobody is left to hear of it
@@ -88,8 +92,9 @@ class tRuntimeSettingsManager : public tSettingsManager<S> {  // over a runtime 
   }
 };
 
+// The same for a route of `tRoutingSession`. A route deals with the host by itself.
 template <>
-class tRuntimeSettingsManager<nKVDUZ220::tRouteSpecifier> : public nKVOVR100::iRuntimeSettingsManager {  // a route, which takes care of itself
+class tRuntimeSettingsManager<nKVDUZ220::tRouteSpecifier> : public nKVOVR100::iRuntimeSettingsManager {
  public:
   void initialize(iSettingsHost*, const tGUID&, const tSupervisorPlace&, tStatus2& status) override { refuse(status); }
   void commit(tStatus2& status, u32) override { refuse(status); }
@@ -104,7 +109,8 @@ class tRuntimeSettingsManager<nKVDUZ220::tRouteSpecifier> : public nKVOVR100::iR
   nKVDUZ220::tRouteSpecifier route;
 };
 
-class tControlList {  // writes operations in the order of the calls
+// With it an expert writes its control operations in the order of the calls, without asking which of its primitives are in use.
+class tControlList {
  public:
   tControlList(tControlOperationAdder& adder, tStatus2& status) : adder(adder), status(status) {}
   tControlList& add(const tPrimitiveRegistration& manager, u32 code) {  // only while it is committed

@@ -20,6 +20,7 @@ struct tRangeRow {
   i32 index;
 };
 
+// One search for the place of a calibration constant. The product's layout flags choose the rule, the context tells channel and options.
 class tConstantFinder {
  public:
   tConstantFinder(const tProductDescriptor& product, const tCalibrationContext& context, u32 dataSize, tStatus2& status);

@@ -6,7 +6,8 @@
 namespace nKVOVX100 {
 using nKVOVR100::tAIFrontEndChannelRecord;
 
-class tAICouplingSubExpert {  // whether the input lets DC pass
+// Whether the input lets DC pass. Like the classes below, it is a member of `tBRXCartridgeAIChannelExpert`, which calls it at each verify.
+class tAICouplingSubExpert {
  public:
   void initialize(tZEBAttributeMap& attributes, const tInputRecord& newInput, tStatus2& status);
   void buildChannelSettings(tAIFrontEndChannelRecord& record, const tExcitationRecord& excitation, tStatus2& status);  // not for bridges
@@ -17,7 +18,8 @@ class tAICouplingSubExpert {  // whether the input lets DC pass
   const tInputRecord* input = nullptr;
 };
 
-class tAIBridgeSubExpert {  // the kind of bridge, and what completes it
+// The kind of a channel's bridge and what completes it. It also checks that the excitation suits the bridge.
+class tAIBridgeSubExpert {
  public:
   void initialize(tZEBAttributeMap& attributes, const tInputRecord& newInput, tStatus2& status);
   bool isInUse(tMeasurementClass kind) const { return input->frontEnd->bridge && kind == tMeasurementClass::kBridge; }
@@ -37,7 +39,8 @@ class tAIBridgeSubExpert {  // the kind of bridge, and what completes it
   tAttribute<f64> nominalResistance{kBridgeResistance};
 };
 
-class tAICurrentSubExpert {  // holds its attributes for the host, which turns volts into amperes
+// Holds the attributes of a channel's shunt for the host, which turns volts into amperes.
+class tAICurrentSubExpert {
  public:
   void initialize(tZEBAttributeMap& attributes, tStatus2& status) { attributes.add(std::tie(shuntResistance, shuntLocation), status); }
 
@@ -46,7 +49,8 @@ class tAICurrentSubExpert {  // holds its attributes for the host, which turns v
   tAttribute<i32> shuntLocation{kCurrentInput6130};
 };
 
-class tAIResistanceSubExpert {  // by how many wires a resistance is measured
+// By how many wires a channel measures a resistance, checked against the wirings that the product has.
+class tAIResistanceSubExpert {
  public:
   void initialize(tZEBAttributeMap& attributes, const tFrontEndRecord& frontEnd, tStatus2& status);
   bool isInUse(tMeasurementClass kind) const { return resistance && kind == tMeasurementClass::kResistive; }
@@ -57,7 +61,8 @@ class tAIResistanceSubExpert {  // by how many wires a resistance is measured
   tAttribute<i32> wireCount{kResistanceConfiguration};
 };
 
-class tAIFilterSubExpert {  // the low-pass filter
+// The low-pass filter of a channel: whether it is on, and its cutoff as a code of the front end.
+class tAIFilterSubExpert {
  public:
   void initialize(tZEBAttributeMap& attributes, const tInputRecord& newInput, tStatus2& status);
   bool hasCutoffs() const;

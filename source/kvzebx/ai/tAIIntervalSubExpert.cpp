@@ -59,7 +59,8 @@ tVector<T> listValuesThatKeep(const tScaledDecimalRange* range, const tInputRang
 }
 }
 
-class tAIIntervalSubExpert::tSearch {  // one look for a range
+// One look for the range that holds a channel's limits, among those that its wiring and excitation allow.
+class tAIIntervalSubExpert::tSearch {
  public:
   tSearch(const tAIIntervalSubExpert& expert, const tAIChannelSetup& setup, const tLimits& wanted, const tCIWString& channelName, tStatus2& status)
       : expert(expert),

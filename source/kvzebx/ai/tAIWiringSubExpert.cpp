@@ -43,7 +43,9 @@ constexpr tCodeRow<const char16_t*> kBridgeDiagrams[] = {{u"Full Bridge NoSC", k
                                                          {u"Half Bridge NoSC", kHalfBridge},
                                                          {u"Quarter Bridge NoQBC", kQuarterBridge}};
 
-class tNameBuilder {  // a name for which the module lacks the pin, or the channel the attribute, stays empty
+// Names the terminals to which a channel is wired, by the kind of connector. A name for which the module lacks the pin, or the channel the
+// attribute, stays empty.
+class tNameBuilder {
  public:
   tNameBuilder(const tProductDescriptor& product, const tAIWiringSubExpert::tChannel& channel, iAttributeProvider& options, iAttributeProvider& names,
                tStatus2& status)

@@ -7,6 +7,7 @@
 namespace nKVOVX100 {
 using nKVJWX100::tDirection, nKVJWX100::kInput, nKVJWX100::kOutput, nKVJWX100::tSubdeviceNode;
 
+// What the lines of a device can do, from its product record. Channel experts and settings builders ask it.
 class tCDIODeviceCapabilities : public tZEBDigDeviceCapabilities {
  public:
   void initialize(IkojObjectEZPtr device, tStatus2& status) override;
@@ -28,6 +29,7 @@ struct tLineAttributes {  // a channel has these for each of its lines
   tAttribute<u32> line12030{kLine12030};
 };
 
+// One line of the task, with what change detection and its channel have chosen for it.
 class tCDIOLineNode : public nKVJWX100::tLineNode {
  public:
   using tLineNode::tLineNode;
@@ -68,6 +70,7 @@ struct tStreamTimestamp {  // where a reader of the stream finds the time of its
   u32 primitiveID = kAllOnes, controlCode = 0;
 };
 
+// What holds for all lines of the task on one device: access mode, transfer, buffer and timing.
 class tCDIODeviceNode : public nKVJWX100::tDeviceNode {
  public:
   explicit tCDIODeviceNode(tStatus2& status);
@@ -108,6 +111,7 @@ class tCDIODeviceNode : public nKVJWX100::tDeviceNode {
   u32 largestLineCount = 0;  // of the task's ports
 };
 
+// The framework's tree of ports and lines, made to grow `tCDIOLineNode`s.
 class tCDIOLineTree : public nKVJWX100::tLineTree {
  protected:
   nKVJWX100::tDeviceNode* _createDeviceNode(tStatus2& status) override { return newObject<tCDIODeviceNode>(status, status); }

@@ -26,7 +26,8 @@ inline constexpr tTransferAttributeRow kTransferAttributes[] = {  // in the orde
     {kDigitalOutputBulkTransferSize, kOutput, &tAgreedTransfer::bulkSize, kDefaultBulkTransferSize},
     {kDigitalOutput8805, kOutput, &tAgreedTransfer::usesOnboardMemory}};
 
-class tTransferAttribute {  // one of them, of whichever type
+// One of the nine, of whichever type. The group asks it for the channel's wish and gives it the value that all agreed on.
+class tTransferAttribute {
  public:
   void initialize(const tTransferAttributeRow& newRow, iTaskFacade* task);
   const tTransferAttributeRow& getRow() const { return *row; }

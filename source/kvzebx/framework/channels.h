@@ -6,8 +6,9 @@
 #include <memory>
 
 namespace nKVHARLEK_1_0 {
+// A value that all channels of a scan must have in common. Each channel expert offers its own while it is verified.
 template <class T>
-class tShared {  // a value that all channels of a scan have in common
+class tShared {
  public:
   explicit tShared(i32 code = kErrorValuesDiffer) : code(code) {}
   // The first channel sets it, another value later is an error. Coerced values, unless told otherwise.
@@ -25,8 +26,9 @@ class tShared {  // a value that all channels of a scan have in common
   i32 code;
 };
 
+// Owns the channel experts of a device expert in scan order, and finds them by name.
 template <class T>
-class tChannelList {  // owns channel experts in scan order
+class tChannelList {
  public:
   tChannelList() = default;
   tChannelList(const tChannelList&) = delete;
@@ -79,8 +81,9 @@ class tChannelList {  // owns channel experts in scan order
   tVector<std::unique_ptr<T>> channels;
 };
 
+// The analog input channels of a module, in a list that its comparator can look through for a trigger's source.
 template <class T>
-class tModuleChannelList : public tChannelList<T>, public nKVOVX100::iModuleChannels {  // a module's analog inputs, as its comparator sees them
+class tModuleChannelList : public tChannelList<T>, public nKVOVX100::iModuleChannels {
  public:
   tVector<nKVOVX100::iBRXAIChannelQueries*> getChannels() const override {  // the caller checks the allocation
     tVector<nKVOVX100::iBRXAIChannelQueries*> all;

@@ -12,7 +12,8 @@ struct tAnalogComparatorRecord;
 
 // By these faces experts know those that stand above them. Casts and queries find them; none can be created by name.
 namespace nKVOVX100 {
-class iCapsProvider : public virtual tObject {  // device experts, module timing experts
+// Device experts and the timing experts of modules tell other experts their product by it. The record belongs to the product table.
+class iCapsProvider : public virtual tObject {
  public:
   virtual const tProductDescriptor* getCaps() const = 0;
 };
@@ -23,14 +24,16 @@ class iSyncStrategyTaskInfoProvider : public virtual tObject {  // of a chassis,
   virtual iTaskFacade* getPrimitiveSettingsManager(tStatus2& status) = 0;
   virtual const tProductDescriptor* getProductDescriptor(tStatus2& status) = 0;
 };
-class iBRXChassisInputTimingExpert : public virtual iTimingExpert {  // for transfers
+// What a transfer must know of the timing of a chassis's analog or counter inputs.
+class iBRXChassisInputTimingExpert : public virtual iTimingExpert {
  public:
   virtual u64 getTransferBlockSize(tStatus2& status) = 0;  // samples
   virtual bool isContinuous(tStatus2& status) = 0;
   virtual u32 getTimingEngine(tStatus2& status) = 0;
   virtual u32 getSegment(tStatus2& status) = 0;
 };
-class iBRXCartridgeAITimingExpert : public virtual iTimingExpert {  // of modules with analog or counter inputs, for the chassis
+// The timing expert of a module with analog or counter inputs, as that of its chassis drives it during a verify.
+class iBRXCartridgeAITimingExpert : public virtual iTimingExpert {
  public:
   virtual void updateTimebaseDivisor(tStatus2& status) = 0;  // after the chassis changed the timebase
   virtual void updateFromChannels(tStatus2& status) = 0;
@@ -38,6 +41,7 @@ class iBRXCartridgeAITimingExpert : public virtual iTimingExpert {  // of module
   virtual u32 getSlotIndex() const = 0;  // from 0
   virtual const tGUID& getDevice() const = 0;
 };
+// A module's timing expert that lends out its parts: triggers find the comparator by it. What it gives stays the expert's.
 class iTimingExpertWithQueryInterface : public virtual iTimingExpert {
  public:
   virtual tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) = 0;  // null: not offered
@@ -48,7 +52,8 @@ struct tModuleAcquisition {  // what a chassis has decided for the memory of its
   f64 triggerWindow = -1.0, retriggerWindow = -1.0;  // s; -1: none
   std::optional<f64> sampleRate = {};
 };
-class iModuleAcquisitionProvider : public virtual tObject {  // chassis timing experts
+// By it the timing expert of an analog input module asks that of its chassis how the task acquires.
+class iModuleAcquisitionProvider : public virtual tObject {
  public:
   virtual tModuleAcquisition getModuleAcquisition(tStatus2& status) = 0;
 };
@@ -58,7 +63,8 @@ class iBRXChassisInputDeviceExpert : public virtual nKVVIQ200::iDeviceExpert {
  public:
   virtual u32 getChannelSlotMask(tStatus2& status) = 0;  // bit 0: slot 1
 };
-class iBRXSlowAIDeviceProxy : public virtual tObject {  // of a module with analog inputs, for its chassis, which decides at each compile
+// The device expert of an analog input module, for that of its chassis, which decides at each compile whether the module runs as a slow one.
+class iBRXSlowAIDeviceProxy : public virtual tObject {
  public:
   virtual bool isSlowDevice() const = 0;
   virtual void setSlowDeviceMode(bool isSlow, tStatus2& status) = 0;  // slow: it repeats its samples until it has new ones
@@ -71,7 +77,8 @@ struct tChannelScaling {
   nKVVIQ200::iChannelExpertScaler* scaler = nullptr;
   std::optional<f64> minimum = {}, maximum = {};  // coerced
 };
-class iBRXAIChannelQueries : public virtual iChannelExpert {  // a module's analog input channel, for triggers, calibration storage and the chassis
+// A module's analog input channel, as triggers, calibration storage and the chassis ask it. What it gives by reference or pointer is only lent.
+class iBRXAIChannelQueries : public virtual iChannelExpert {
  public:
   virtual const tCIWString& getName() const = 0;
   virtual bool lacksFirstChannelCapability() const = 0;
@@ -80,10 +87,12 @@ class iBRXAIChannelQueries : public virtual iChannelExpert {  // a module's anal
   virtual iCalibrationDataRetriever* getCalibrationDataRetriever() const = 0;  // its module's; null: none
 };
 class tAITerminalSubExpert;
-class iAITerminalSubExpertProvider : public virtual tObject {  // the same channel, for those who need to know its inputs
+// The same channel, for those who need to know its inputs. The sub-expert stays the channel's.
+class iAITerminalSubExpertProvider : public virtual tObject {
  public:
   virtual tAITerminalSubExpert& getTerminalSubExpert() = 0;
 };
+// The channels among which a module's comparator looks for a trigger's source. They stay their list's.
 class iModuleChannels {
  public:
   virtual ~iModuleChannels() = default;
@@ -97,10 +106,12 @@ class iCalibrationDataRetriever : public virtual tObject {
   virtual void loadCalibrationData(tStatus2& status) = 0;
   virtual void getScalingCoefficients(tVector<f64>& coefficients, iChannelExpert& channel, tStatus2& status) = 0;  // appended, lowest power first
 };
+// A retriever for analog inputs that also tells the coefficients of a range.
 class iAICalibrationDataRetriever : public virtual iCalibrationDataRetriever {
  public:
   virtual void getRangeCoefficients(tVector<f64>& coefficients, tStatus2& status) = 0;  // appended
 };
+// A retriever for modules that apply their calibration themselves: the channel expert fetches the constants from it.
 class iHardwareCalibrationDataRetriever : public virtual iCalibrationDataRetriever {
  public:
   virtual void getHardwareCalibrationConstants(tVector<i32>& constants, iChannelExpert& channel, tStatus2& status) = 0;  // offset and gain as stored
@@ -118,6 +129,7 @@ class iBRXChassisTriggerSubExpert {  // one way to make a trigger of a chassis; 
 // The comparator of a module. The module's timing expert owns and drives it, and gives it to whoever queries for this interface.
 struct tAnalogTriggerRegistration;
 struct tAnalogMultiEdgeRegistration;
+// The comparator of a module. The module's timing expert drives it; the analog triggers of the chassis register with it.
 class iBRXCartridgeAnalogTriggerSubExpert : public virtual tObject {
  public:
   // For the module's timing expert, in this order.

@@ -15,7 +15,8 @@ enum tEngine : u32 { kEngine0, kEngine1, kEngineAI, kEngineUnknown = kAllOnes };
 // "te0/StartTrigger", "ai/SampleClock", "?/SampleEnd"; another engine or signal: "" and -50150.
 tCIWString engineTerminal(u32 engine, std::string_view signal, tStatus2& status);
 
-class tTimingEngineTerminalNameMap {  // the same, by a function for each signal
+// The names of `engineTerminal`, by a function for each signal, for the synchronization strategies.
+class tTimingEngineTerminalNameMap {
  public:
   static tCIWString getTimingEngineName(u32 engine, tStatus2& status);
   static tCIWString getSampleClockTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SampleClock", status); }

@@ -3,7 +3,8 @@
 #include "tTimebaseChooser.h"
 
 namespace nKVHARLEK_1_0 {
-class tFixedFreqTimebaseSubExpert {  // the timebase from which a timing engine divides its sample clock
+// Chooses and routes the timebase from which a timing engine divides its sample clock. A member of timing experts.
+class tFixedFreqTimebaseSubExpert {
  public:
   void initialize(iTaskFacade* task, const tDeviceIdentity& chassis, iTerminalUtilities& terminals, tZEBAttributeMap& attributes, tStatus2& status);
   void configureTimebase(const tCIWString& destination, bool isClockExternal, tStatus2& status);  // chooses, and compiles the route

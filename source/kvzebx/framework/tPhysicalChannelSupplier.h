@@ -3,7 +3,8 @@
 #include "tProductDescriptor.h"
 
 namespace nKVOVX100 {
-class tPhysicalChannelSupplier : public nKVZODCF100::iPhysicalChannelSupplier {  // tells the host which channels a product has
+// Tells the host which channels a device has, from the product table, before any expert is made.
+class tPhysicalChannelSupplier : public nKVZODCF100::iPhysicalChannelSupplier {
  public:
   using tInfos = tVector<nKVZODCF100::tPhysicalChannelInfo>;
   void getPhysicalChannels(const tGUID& device, tInfos& channels, nKVZODCF100::tZODConfiguration& configuration, tStatus2& status) override;
@@ -19,7 +20,8 @@ class tPhysicalChannelSupplier : public nKVZODCF100::iPhysicalChannelSupplier { 
   void addPhysicalChannelInfo(const tChannelRecord& record, const tGUID& device, tInfos& channels, tStatus2& status);
 };
 
-class tZEBPhysicalChannelSupplier : public tPhysicalChannelSupplier {  // "line0", "line1" and so on across all ports
+// Also gives each line a second name: "line0", "line1" and so on across all ports.
+class tZEBPhysicalChannelSupplier : public tPhysicalChannelSupplier {
  public:
   void getPhysicalChannels(const tGUID& device, tInfos& channels, nKVZODCF100::tZODConfiguration& configuration, tStatus2& status) override;
 

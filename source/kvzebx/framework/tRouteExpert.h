@@ -3,7 +3,8 @@
 #include "tZEBAttributeMap.h"
 
 namespace nKVHARLEK_1_0 {
-class tRouteExpert {  // one route, set end by end
+// One route of a timing or trigger expert, which sets it end by end and then compiles it. Base of the routes below.
+class tRouteExpert {
  public:
   virtual ~tRouteExpert() = default;
   void initialize(iSettingsHost* task, const tDeviceIdentity& chassis, iTerminalUtilities& newTerminals, tStatus2& status);  // both outlive it
@@ -31,7 +32,8 @@ class tRouteExpert {  // one route, set end by end
   u32 segment = 0;
 };
 
-class tInputRouteExpert : public tRouteExpert {  // from a terminal that the user names
+// A route from a terminal that the user names. It owns the attribute of that source.
+class tInputRouteExpert : public tRouteExpert {
  public:
   tInputRouteExpert(tAttributeKey<tCIWString> sourceKey, bool allowsOnboardClockAlias);
   void initialize(iSettingsHost* task, const tDeviceIdentity& chassis, iTerminalUtilities& newTerminals, tZEBAttributeMap& attributes,
@@ -48,9 +50,10 @@ class tInputRouteExpert : public tRouteExpert {  // from a terminal that the use
   const bool allowsOnboardClockAlias;
 };
 
+// An input route with a second attribute, by which the user inverts the signal. E: tEdge or tLevel.
 template <class E>
-class tInvertibleInputRouteExpert : public tInputRouteExpert {  // E: tEdge or tLevel, by which the user inverts the signal
-  static constexpr bool isLevel = std::is_same_v<E, tLevel>;    // low ones are active, so that a level is inverted the other way round
+class tInvertibleInputRouteExpert : public tInputRouteExpert {
+  static constexpr bool isLevel = std::is_same_v<E, tLevel>;  // low ones are active, so that a level is inverted the other way round
   static u32 getModifiers(bool isInverted) { return isInverted != isLevel ? 2 : 0; }
 
  public:
@@ -76,7 +79,8 @@ class tInvertibleInputRouteExpert : public tInputRouteExpert {  // E: tEdge or t
 using tEdgeInvertibleInputRouteExpert = tInvertibleInputRouteExpert<tEdge>;
 using tLevelInvertibleInputRouteExpert = tInvertibleInputRouteExpert<tLevel>;
 
-class tOutputRouteExpert : public tRouteExpert {  // exports a signal to the terminals that the user lists
+// Exports a signal to the terminals that the user lists. It owns the attribute of that list.
+class tOutputRouteExpert : public tRouteExpert {
  public:
   explicit tOutputRouteExpert(tAttributeKey<tVector<tCIWString>> key) : destinations(key) { ends.destinationAttribute = static_cast<i32>(key.id); }
   void initialize(iSettingsHost* task, const tDeviceIdentity& chassis, iTerminalUtilities& newTerminals, tZEBAttributeMap& attributes,

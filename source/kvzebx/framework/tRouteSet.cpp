@@ -20,6 +20,7 @@ void compileRoute(tRoute& route, const tRouteEnds& ends, tStatus2& status) {
   route.compile(status);
 }
 
+// For a route whose ends are known at the compile: it goes straight to the host's routing library.
 class tDUZRouteSpecifierStrategy : public iRouteSpecifierStrategy {
  public:
   tDUZRouteSpecifierStrategy(iSettingsHost* host, tStatus2& status) { route.initialize(host, status); }
@@ -31,7 +32,8 @@ class tDUZRouteSpecifierStrategy : public iRouteSpecifierStrategy {
   tRouteSpecifier route;
 };
 
-class tRouteSpecifierProxyStrategy : public iRouteSpecifierStrategy {  // shares the route with the settings that carry it to the runtime
+// For a route that only the runtime can settle: it shares the route with the settings that carry it there.
+class tRouteSpecifierProxyStrategy : public iRouteSpecifierStrategy {
  public:
   tRouteSpecifierProxyStrategy(iSettingsHost* host, tStatus2& status) {
     tryAllocating(status, [&] { route = std::make_shared<tRouteSpecifierProxy>(); });

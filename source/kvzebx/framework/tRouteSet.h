@@ -19,7 +19,8 @@ struct tRouteEnds {
   tDeferredRoutingSettings* deferred = nullptr;                                 // takes the route; null: compiled at once
 };
 
-class iRouteSpecifierStrategy {  // makes one route, whose terminals name their segment
+// Makes one route, whose terminals name their segment. A `tRouteSet` chooses the kind and owns it.
+class iRouteSpecifierStrategy {
  public:
   virtual ~iRouteSpecifierStrategy() = default;
   virtual void compile(const tRouteEnds& ends, tStatus2& status) = 0;
@@ -29,7 +30,8 @@ class iRouteSpecifierStrategy {  // makes one route, whose terminals name their 
 // `useProxy`: for routes that wait for the runtime. Null: an error.
 std::unique_ptr<iRouteSpecifierStrategy> createRouteSpecifierStrategy(iSettingsHost* host, bool useProxy, tStatus2& status);
 
-class tRouteSet {  // an expert's routes by number
+// Owns the routes of an expert, by numbers that the expert chooses. It puts their ends into the right segment and gives their control operations.
+class tRouteSet {
  public:
   void initialize(iSettingsHost* newHost, const tDeviceIdentity& device, tStatus2& status);
   void setSegment(u32 newSegment) { segment = newSegment; }                                  // of a chassis; a module has that of its slot

@@ -37,7 +37,8 @@ struct tRefusedValue {  // a value that a device can't take
   f64 minimum = 0, maximum = 0;  // what the device can take
 };
 
-class tScalingChannelExpert : public tChannelExpert, public tChannelExpertScaler {  // of analog channels, whose values have limits
+// Base of the experts of analog channels, whose values have limits: it explains a refused limit in the user's own units.
+class tScalingChannelExpert : public tChannelExpert, public tChannelExpertScaler {
  public:
   tScalingChannelExpert() = default;
   tScalingChannelExpert(const tCIWString& newName, iTaskFacade* newTask, iChannelExpert* newParent, tStatus2& status)

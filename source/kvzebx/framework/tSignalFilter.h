@@ -18,7 +18,8 @@ struct tDeferredFilterPlace {
 };
 enum class tLineState : u32 { kClock = 0, kTrigger = 2 };  // how the filter-line manager is told what such a signal is
 
-class tSignalFilter {  // the digital filter of a clock or trigger that comes in on a line
+// The digital filter of a clock or trigger that comes in on a line. The expert of that signal holds one, with its attributes.
+class tSignalFilter {
  public:
   explicit tSignalFilter(const tFilterKeys& keys);
   void initialize(tZEBAttributeMap& attributes, tStatus2& status) {

@@ -4,7 +4,8 @@
 #include <bit>
 
 namespace nKVHARLEK_1_0 {
-class iAttributeHash {  // the keys of an expert, whatever their number
+// Finds the place of an attribute among the keys of an expert, whatever their number. The tables are constants; `tZEBAttributeMap` asks it.
+class iAttributeHash {
  public:
   iAttributeHash(const iAttributeHash&) = delete;
   iAttributeHash& operator=(const iAttributeHash&) = delete;
@@ -50,7 +51,8 @@ class tAttributeHash : public iAttributeHash {
   u8 table[std::bit_ceil(8 * n)] = {};  // with so much room a multiplier is soon found
 };
 
-class tZEBAttributeMap final : public iAttributeProvider {  // the attributes of an expert, which owns them
+// Finds the attributes of an expert by their IDs, for the host and other experts. The expert owns them, and adds each once.
+class tZEBAttributeMap final : public iAttributeProvider {
  public:
   void initialize(nKVVIQ200::iAttributeOwner* newOwner, const iAttributeHash& newKeys, tStatus2& status);
   void clear() { std::fill(attributes.begin(), attributes.end(), nullptr); }

@@ -38,7 +38,8 @@ class tDeferredRoutingRetrievalStrategy : public nKVVIQ200::iAttributeRetrievalS
   const tDeviceIdentity& device;
   iTerminalUtilities& terminals;
 };
-class tUnknownSyncPulseDeferredRoutingRetrievalStrategy : public tDeferredRoutingRetrievalStrategy {  // of kSyncPulseTerminal
+// Gives kSyncPulseTerminal its value when the user reads it, from the generator that the runtime has chosen.
+class tUnknownSyncPulseDeferredRoutingRetrievalStrategy : public tDeferredRoutingRetrievalStrategy {
  public:
   using tDeferredRoutingRetrievalStrategy::tDeferredRoutingRetrievalStrategy;
 
@@ -46,7 +47,8 @@ class tUnknownSyncPulseDeferredRoutingRetrievalStrategy : public tDeferredRoutin
   u32 getRequestCode() const override { return 450; }
   void writeChoice(u32 syncPulse, iAttribute& attribute, tStatus2& status) override;
 };
-class tUnknownTimingEngineDeferredRoutingRetrievalStrategy : public tDeferredRoutingRetrievalStrategy {  // of the engine and its terminals
+// Gives the attributes of the timing engine and its terminals their values when the user reads them, from the runtime's choice.
+class tUnknownTimingEngineDeferredRoutingRetrievalStrategy : public tDeferredRoutingRetrievalStrategy {
  public:
   using tDeferredRoutingRetrievalStrategy::tDeferredRoutingRetrievalStrategy;
 
@@ -55,7 +57,8 @@ class tUnknownTimingEngineDeferredRoutingRetrievalStrategy : public tDeferredRou
   void writeChoice(u32 engine, iAttribute& attribute, tStatus2& status) override;
 };
 
-class tUpdateRateCommittalStrategy : public nKVVIQ200::iAttributeCommittalStrategy {  // gives a running task another kSampleRate
+// Gives a running task another kSampleRate when the user sets it, by sending a new divisor to the timing's supervisor.
+class tUpdateRateCommittalStrategy : public nKVVIQ200::iAttributeCommittalStrategy {
  public:
   enum tRequestCode : u32 { kOutputRate = 257, kInputRate = 0x696E7075 };  // who takes a new divisor answers 1
   void initialize(iTaskFacade* newTask, u32 newPrimitiveID, tRequestCode newRequestCode, iAttributeProvider& timing, tStatus2& status);

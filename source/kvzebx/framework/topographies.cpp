@@ -7,6 +7,7 @@ namespace nKVHARLEK_1_0 {
 namespace {
 using nKVDUZ210::tTerminalName, nKVDUZ210::tTopographyInformation, nKVDUZ230::tDecompressor;
 
+// Gathers the terminal names of one topography, and numbers them from 1 in that order.
 class tTerminalList {
  public:
   void add(const tNString& name) { names.push_back({name, static_cast<u32>(names.size()) + 1}); }
@@ -88,7 +89,8 @@ constexpr tTerminalSets kChassisSets = [] {
   return sets;
 }();
 
-class tSharedTopography {  // one copy for all instances of a class, as long as one of them is in use
+// One unpacked topography for all instances of a class. The first `acquire` loads it and the last `release` frees it, from any thread.
+class tSharedTopography {
  public:
   tSharedTopography(void (*addTerminals)(tTerminalList& list), std::span<const u32> codes, const tTerminalSets& sets)
       : addTerminals(addTerminals), codes(codes), sets(sets) {}
@@ -136,6 +138,7 @@ class tSharedTopography {  // one copy for all instances of a class, as long as 
 tSharedTopography chassis(addChassisTerminals, kChassisCodes, kChassisSets), deltaSigmaModule(addDeltaSigmaTerminals, kModuleCodes, kModuleSets),
     simultaneousModule(addModuleTerminals, kModuleCodes, kModuleSets);
 
+// The class that the routing library makes by name for one kind of device. It leaves all to that kind's `tSharedTopography`.
 template <class tClass, tSharedTopography& shared>
 class tTopographyOf : public nKVDUZ230::iReferenceCountingTopography {
  public:

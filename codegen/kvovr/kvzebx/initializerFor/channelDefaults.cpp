@@ -89,6 +89,7 @@ void applyDefaults(const tChannelRecord& channel, iAttributeProvider& expert, tS
 }
 
 namespace nKVOVX100::nOVP4420CJTempSensor {
+// Gives the channel of a cold-junction thermistor its defaults. The host makes it by the name in the accessory and product tables.
 class tSensorChannelARI : public nKVVIQ200::iAttributeRangeInitializer {
  public:
   void initializeAttributeRanges(iAttributeProvider& provider, tStatus2& status) override {

@@ -12,7 +12,8 @@ struct tRawMeasurement {
   bool isSigned = true;  // how means take the codes
 };
 
-class iAIRuntimeManager : public virtual tObject {  // measures raw codes of a module, outside any task of its users
+// Measures raw codes of a module for calibration, outside any task of its users. Configure the channels, read, then `destroyTask`.
+class iAIRuntimeManager : public virtual tObject {
  public:
   virtual void prepare(tStatus2& status) = 0;
   // Channels go by their place in the product.
@@ -27,7 +28,8 @@ class iAIRuntimeManager : public virtual tObject {  // measures raw codes of a m
   virtual void finish(tStatus2& status) = 0;
 };
 
-class tBufferManagedAIRuntimeManager : public iAIRuntimeManager {  // has room for the codes of one reading
+// The part of a raw measurement that doesn't depend on how it is taken: room for the codes of one reading, and their width.
+class tBufferManagedAIRuntimeManager : public iAIRuntimeManager {
  public:
   tVector<f64> readChannelMeans(tStatus2& status) override;
   void setSampleWidth(u32 byteCount, tStatus2& status) override;
@@ -44,7 +46,8 @@ class tBufferManagedAIRuntimeManager : public iAIRuntimeManager {  // has room f
   tVector<u8> buffer;  // for codes of either width
 };
 
-class tAICalibrationTaskManager : public tBufferManagedAIRuntimeManager {  // by a hidden task
+// Measures raw codes by a hidden task on the module. `tLM50CalibrationTemperature` reads its sensor with it.
+class tAICalibrationTaskManager : public tBufferManagedAIRuntimeManager {
  public:
   tAICalibrationTaskManager(const tDeviceIdentity& module, const tWString& hostName) : module(module), hostName(hostName) {}
 

@@ -100,6 +100,7 @@ constexpr tDeferredRoutingQueries kSyncPulseQueries{kSyncPulseQuery, kSyncPulseQ
     kTimestampQueries{.source = kTimingEngineQuery, .destination = kTimestampQuery, .isSourceOptional = true},
     kTimeTriggerQueries{.source = kTimeTriggerQuery, .destination = kTimingEngineQuery, .isDestinationOptional = true};
 
+// Binds the supervisor to one set of queries, so that the host can make it by a class name alone.
 template <const tDeferredRoutingQueries& kQueries>
 class tVariant : public tDeferredRoutingSupervisor {
  public:

@@ -6,7 +6,8 @@
 #include <mutex>
 
 namespace nKVOVR100 {
-class tBRXCartridgeDetectionThreadLoader : public iBRXCartridgeDetectionThread {  // the thread's class stays loaded while this lives
+// Keeps the class of the kernel side's detection thread loaded, from `start` until it is deleted.
+class tBRXCartridgeDetectionThreadLoader : public iBRXCartridgeDetectionThread {
  public:
   ~tBRXCartridgeDetectionThreadLoader() override {
     i32 dropped = 0;

@@ -3,6 +3,7 @@
 
 // The kernel-side driver has a thread that looks for the modules of a chassis. These calls serve all threads.
 namespace nKVOVR100 {
+// What the detection thread needs in this process. The registration of a chassis makes one by name, starts it and owns it.
 class iBRXCartridgeDetectionThread : public virtual tObject {
  public:
   virtual void start(const tGUID& chassis, tStatus2& status) = 0;

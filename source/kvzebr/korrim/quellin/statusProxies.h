@@ -5,7 +5,8 @@
 
 // They pass a request to a service outside the process, and bring its whole status back.
 namespace nKVHARLEK_1_0 {
-class tStatus2KernelProxyWrapper {  // of the kernel-side driver
+// Carries the requests of module detection to the kernel-side driver of this host.
+class tStatus2KernelProxyWrapper {
  public:
   explicit tStatus2KernelProxyWrapper(iKernelEntry* entry) : entry(entry) {}  // not owned
   void call(std::span<const u8> request, u32 operationCode, tStatus2& status);
@@ -14,7 +15,8 @@ class tStatus2KernelProxyWrapper {  // of the kernel-side driver
   iKernelEntry* entry;
 };
 
-class tStatus2NetworkProxy {  // of another host
+// Carries the requests of module detection to the service of another host, in a session that lasts as long as the proxy.
+class tStatus2NetworkProxy {
  public:
   tStatus2NetworkProxy(const tNString& hostName, const tNString& service, tStatus2& status);
   ~tStatus2NetworkProxy();

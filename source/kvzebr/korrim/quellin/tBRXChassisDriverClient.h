@@ -4,7 +4,8 @@
 #include "tControlTarget.h"
 
 namespace nKVOVR100 {
-class tBRXChassisDriverClient : public virtual nKVWAJ120::iDriverClient,  // an open chassis
+// Serves a chassis while it is open: the host asks it for attributes, for a reset and for the sizes of DMA buffers.
+class tBRXChassisDriverClient : public virtual nKVWAJ120::iDriverClient,
                                 public virtual nKVWAJ100::iDriverClientCompatibilityAdapter,
                                 public virtual nKVYUDK100::iDMAEndpointBufferSizeAccessor {
  public:

@@ -12,6 +12,7 @@ void tBRXChassisDriverInitializer::initialize(tDriverProxy& device, tStatus2& st
   if (isDetectionUsed) registerChassis(device.getDeviceGUID(status), status);
 }
 
+// The host calls it when it takes a chassis down: module detection then forgets the chassis.
 class tBRXChassisDriverFinalizer : public virtual nKVWAJ120::iDriverFinalizer {
  public:
   void finalize(tDriverProxy& device, tStatus2& status) override { unregisterChassis(device.getDeviceGUID(status), status); }

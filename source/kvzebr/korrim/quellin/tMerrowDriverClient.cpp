@@ -3,7 +3,8 @@
 #include "tPardoxDriverClient.h"
 
 namespace nKVOVR100 {
-class tMerrowDriverClient : public tPardoxDriverClient {  // of a chassis that keeps the time of a sync domain
+// The driver client of a network chassis that keeps the time of a sync domain. The host makes it by the name in the product table.
+class tMerrowDriverClient : public tPardoxDriverClient {
  public:
   void prepareForDisconnect(tStatus2& status) override;
 };

@@ -3,7 +3,8 @@
 #include "names.h"
 
 namespace nKVOVR100 {
-class tNetworkVersion : public virtual nKVJIRPCServer100::iNetworkVersion {  // of the protocol that the library speaks with remote hosts
+// Tells the host which version of the protocol the library speaks with remote hosts.
+class tNetworkVersion : public virtual nKVJIRPCServer100::iNetworkVersion {
  public:
   static tNetworkVersion& getInstance();  // what the driver clients hand out
   void getProtocolVersion(u32* version, i32& status) override;

@@ -7,7 +7,8 @@
 namespace nKVOVR100 {
 using namespace nKVZODCF100;
 
-class tPardoxDAVQClientUpdateResourceProvider : public nKVQY100::iDAVQClientUpdateResourceProvider {  // keeps the host's list of network chassis
+// Keeps the host's list of network chassis up to date. The host makes it by the name in the product table.
+class tPardoxDAVQClientUpdateResourceProvider : public nKVQY100::iDAVQClientUpdateResourceProvider {
  public:
   void addResources(const tVector<IkojObjectEZPtr>& objects, tStatus2& status) override;
   void removeResources(const tVector<IkojObjectEZPtr>& objects, tStatus2& status) override;

@@ -9,7 +9,8 @@
 #include <atomic>
 
 namespace nKVOVR100 {
-class tPardoxDriverInitializer : public tBRXChassisDriverInitializer {  // brings a chassis on the network up, reserved as it was before
+// Brings a chassis on the network up, reserved as it was before. The host makes it by the name in the product table.
+class tPardoxDriverInitializer : public tBRXChassisDriverInitializer {
  public:
   void initialize(tDriverProxy& device, tStatus2& status) override;
 };

@@ -6,6 +6,7 @@
 #include "kvgufu/tJZGUID.h"
 #include "kvgufu/tString.h"
 
+// Takes the names that `queryDUZTerminals` finds, one at a time, during that call. It stays the caller's.
 class iTerminalCallback {
  public:
   virtual ~iTerminalCallback() = default;

@@ -2,7 +2,8 @@
 #include "tSessionManager.h"
 
 namespace nKVOVR100 {
-class tRoutingSession : public tSession {  // routes between terminals that stand without a task
+// Holds routes between terminals that stand without a task. The exported routing functions add them, and reserve and commit them together.
+class tRoutingSession : public tSession {
  public:
   enum tState : u32 { kIdle, kReserved, kCommitted };
 
@@ -34,6 +35,7 @@ class tRoutingSession : public tSession {  // routes between terminals that stan
   bool hasNewRoutes = false;  // which the runtime doesn't know yet
 };
 
+// Makes the sessions of the exported routing functions, and finds them again by their handles.
 class tRoutingSessionManager : public tSessionManager {
  public:
   u32 createSession(tStatus2& status) override;

@@ -10,7 +10,8 @@ struct tMutexCloser {
 };
 using tMutex = std::unique_ptr<iSyncObject, tMutexCloser>;
 
-class iSession : public virtual tObject {  // what a caller keeps open from one exported function to the next
+// What a caller keeps open from one exported function to the next. Its `tSessionManager` owns it; work in it only while holding its lock.
+class iSession : public virtual tObject {
  public:
   virtual void lock(tStatus2& status) = 0;  // of whoever works in it; waits without limit
   virtual void unlock() = 0;                // after a `lock` that succeeded
@@ -22,7 +23,8 @@ class iSession : public virtual tObject {  // what a caller keeps open from one 
   virtual bool eraseListEntries(tVector<tControlOperation>& list, u32 id, tStatus2& status) = 0;  // those of a primitive; false: none
 };
 
-class tSession : public iSession {  // has a runtime and a lock of its own
+// Base of the kinds of session: it has a runtime and a lock of its own, and owns the settings that were put into that runtime.
+class tSession : public iSession {
  public:
   explicit tSession(tStatus2& status);
   void lock(tStatus2& status) override;

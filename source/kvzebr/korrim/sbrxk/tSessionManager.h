@@ -2,7 +2,8 @@
 #include "tSession.h"
 
 namespace nKVOVR100 {
-class tSessionManager {  // sessions by the handles that callers know them by, from any thread
+// Owns sessions, and finds them by the handles that callers of the exported functions know them by. Any thread may call it.
+class tSessionManager {
  public:
   tSessionManager();
   tSessionManager(const tSessionManager&) = delete;

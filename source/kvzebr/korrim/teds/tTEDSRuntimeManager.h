@@ -28,7 +28,8 @@ class tTEDSRuntimeManager : public virtual nKVHUV100::iTEDSCommunicator {
   void runWithDataSheets(const tWork& work, tStatus2& status);
 };
 
-class tBRXCartridgeTEDSRuntimeManager : public tTEDSRuntimeManager {  // through the module's processor, which runs a program for that
+// Reaches the data sheets of sensors through the module's processor, which runs a program for that. The module's driver client makes it.
+class tBRXCartridgeTEDSRuntimeManager : public tTEDSRuntimeManager {
  protected:
   void setUpModule(tModuleProcessor& processor, iSettingsHost* host, tStatus2& status) override;
 };

@@ -2,6 +2,7 @@
 #include "tProductDescriptor.h"
 
 namespace nKVOVR100 {
+// Turns the mean raw code of a temperature sensor into volts, for `tLM50CalibrationTemperature`, which doesn't own it.
 class iCalibrationTemperatureDataScaler {
  public:
   virtual ~iCalibrationTemperatureDataScaler() = default;

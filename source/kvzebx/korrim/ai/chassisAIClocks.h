@@ -4,6 +4,7 @@
 // Timebase and sample clock of a chassis's analog inputs, members of its timing expert. Beyond those of counters they serve
 // delta-sigma modules, which bring their own clock, and multiplexed ones, which need time between their conversions.
 namespace nKVOVX100 {
+// The timebase, with the attributes of the reference clock and those by which another timebase can be imposed.
 class tBRXChassisAISampleTimebaseSubExpert : public tChassisSampleTimebase {
  public:
   void initialize(const tChassisTimingContext& newOwner, tDeferredRoutingSettings& newRouting, tStatus2& status) override;
@@ -21,6 +22,7 @@ class tBRXChassisAISampleTimebaseSubExpert : public tChassisSampleTimebase {
   void useFastTerminals(tCIWString& from, tCIWString& to, tStatus2& status) override;
 };
 
+// The sample clock. It settles one rate with the modules, and the time that multiplexed ones get between conversions.
 class tBRXChassisAISampleClockSubExpert : public tChassisSampleClock {
  public:
   tBRXChassisAISampleClockSubExpert() : tChassisSampleClock({}) {}

@@ -59,6 +59,7 @@ struct tBRXChassisAITimingExpert::tTimebasePair {
   }
 };
 
+// The timebase that was chosen for the delta-sigma modules of a task, and where it comes from.
 struct tBRXChassisAITimingExpert::tSharedTimebase {
   f64 rate = 0;
   tBRXCartridgeAITimingExpert* provider = nullptr;  // makes the sample clock

@@ -422,6 +422,7 @@ enum tCondition : u32 {
 };
 }
 
+// One control operation of an output task: in which phase which part gets which code, and under what conditions.
 struct tBRXChassisAOTimingExpert::tOperationRow {
   u32 phase;
   tPart part;

@@ -6,7 +6,8 @@
 namespace nKVOVX100 {
 using nKVQYEL200::iInputExpression;
 
-class tCounterStatusScaleExpression : public iInputExpression {  // 1 where the status of the module has all bits of the selector
+// Gives 1 for a sample where the status of the module has all bits of the selector.
+class tCounterStatusScaleExpression : public iInputExpression {
  public:
   nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
 
@@ -14,7 +15,8 @@ class tCounterStatusScaleExpression : public iInputExpression {  // 1 where the 
   iInputExpression* input = nullptr;  // of the status channel
 };
 
-class tInputMaskingScaleExpression : public iInputExpression {  // the counter's values where its status is 1
+// Gives the values of a counter where its status expression is 1.
+class tInputMaskingScaleExpression : public iInputExpression {
  public:
   nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
 

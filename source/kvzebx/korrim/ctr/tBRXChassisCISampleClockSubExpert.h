@@ -4,6 +4,7 @@
 // The sample clock of a chassis's counter inputs and its timebase: members of `tBRXChassisCITimingExpert`.
 // Counters follow any rate up to their limit and have no timebase to offer, so there is less to decide than for analog inputs.
 namespace nKVOVX100 {
+// The timebase. Its rate may be unknown, when the signal comes from outside.
 class tBRXChassisCISampleTimebaseSubExpert : public tChassisSampleTimebase {
  public:
   void resolveTimebase(tStatus2& status) override;
@@ -14,6 +15,7 @@ class tBRXChassisCISampleTimebaseSubExpert : public tChassisSampleTimebase {
   bool isOfOtherDevice(tStatus2& status) const;  // its name then tells nothing of its rate
 };
 
+// The sample clock. The timing expert has it validate the channels and then fill the timing record.
 class tBRXChassisCISampleClockSubExpert : public tChassisSampleClock {
  public:
   explicit tBRXChassisCISampleClockSubExpert(const tBRXChassisCISampleTimebaseSubExpert& timebase)

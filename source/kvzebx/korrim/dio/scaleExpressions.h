@@ -14,12 +14,14 @@ struct tBRXCartridgeParallelDIOScaleExpression {
   tVector<u8> shifts;        // for each byte; of outputs only
 };
 
+// For reading: takes the lines of a channel out of its port.
 class tBRXCartridgeParallelDIScaleExpression : public nKVQYEL200::iInputExpression, public tBRXCartridgeParallelDIOScaleExpression {
  public:
   nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
   nKVQYEL200::iInputExpression* inner = nullptr;  // the chassis's; not owned
 };
 
+// For writing: puts the lines of a channel into its port.
 class tBRXCartridgeParallelDOScaleExpression : public nKVQYEL200::iOutputExpression, public tBRXCartridgeParallelDIOScaleExpression {
  public:
   nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;

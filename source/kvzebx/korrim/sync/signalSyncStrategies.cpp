@@ -50,6 +50,7 @@ void tSignalSyncStrategy::compile(tStatus2& status) {
   repointAnalogTrigger(group, status);
 }
 
+// Binds the strategy to one type of channel and one kind of rule, so that the host can make it by a class name alone.
 template <i32 tChannelType, tConverters tKind>
 class tSignalStrategyFor : public tSignalSyncStrategy {
  public:

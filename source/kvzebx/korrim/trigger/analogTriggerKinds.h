@@ -58,13 +58,15 @@ class tSingleChannelAnalogTrigger : public tBRXChassisAnalogTriggerSubExpert {
   tAttribute<i32> when, coupling;
 };
 
-class tBRXChassisAnalogEdgeTriggerSubExpert : public tSingleChannelAnalogTrigger {  // the signal crosses a level
+// Triggers when the signal of a channel crosses a level.
+class tBRXChassisAnalogEdgeTriggerSubExpert : public tSingleChannelAnalogTrigger {
  public:
   explicit tBRXChassisAnalogEdgeTriggerSubExpert(const tAnalogKeys& keys)
       : tSingleChannelAnalogTrigger(keys, &iBRXCartridgeAnalogTriggerSubExpert::registerAnalogEdgeTrigger, false) {}
 };
 
-class tBRXChassisAnalogLevelTriggerSubExpert : public tSingleChannelAnalogTrigger {  // pauses while it is above or below one
+// Pauses the task while the signal of a channel is above or below a level.
+class tBRXChassisAnalogLevelTriggerSubExpert : public tSingleChannelAnalogTrigger {
  public:
   explicit tBRXChassisAnalogLevelTriggerSubExpert(const tAnalogKeys& keys)
       : tSingleChannelAnalogTrigger(keys, &iBRXCartridgeAnalogTriggerSubExpert::registerAnalogLevelTrigger, true) {}
@@ -73,7 +75,8 @@ class tBRXChassisAnalogLevelTriggerSubExpert : public tSingleChannelAnalogTrigge
   bool followsMaster() const override { return false; }
 };
 
-class tBRXChassisAnalogWindowTriggerSubExpert : public tSingleChannelAnalogTrigger {  // it enters or leaves a window, or is inside or outside
+// Triggers when the signal enters or leaves a window; as a pause trigger, pauses while it is inside or outside.
+class tBRXChassisAnalogWindowTriggerSubExpert : public tSingleChannelAnalogTrigger {
  public:
   tBRXChassisAnalogWindowTriggerSubExpert(const tAnalogKeys& keys, bool pauses)
       : tSingleChannelAnalogTrigger(keys, &iBRXCartridgeAnalogTriggerSubExpert::registerAnalogWindowTrigger, pauses) {}

@@ -82,12 +82,15 @@ class tChassisTriggerHolder {
   bool spansSegments = false;
 };
 
+// Holds the kinds of the trigger that starts the acquisition.
 struct tBRXChassisStartTriggerSubExpert : tChassisTriggerHolder {
   tBRXChassisStartTriggerSubExpert();
 };
+// Holds the kinds of the trigger that suspends the acquisition while its condition lasts.
 struct tBRXChassisPauseTriggerSubExpert : tChassisTriggerHolder {
   tBRXChassisPauseTriggerSubExpert();
 };
+// Holds the kinds of the trigger that parts the pretrigger samples from those after it.
 struct tBRXChassisReferenceTriggerSubExpert : tChassisTriggerHolder {
   tBRXChassisReferenceTriggerSubExpert();
 };

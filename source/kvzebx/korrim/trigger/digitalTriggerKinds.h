@@ -34,7 +34,8 @@ class tBRXChassisDigitalTriggerSubExpert : public iBRXChassisTriggerSubExpert {
   const tChassisTriggerContext* context = nullptr;
 };
 
-class tBRXChassisDigitalEdgeTriggerSubExpert : public tBRXChassisDigitalTriggerSubExpert {  // the engine acts on a rising edge
+// Triggers on an edge at a terminal. The engine acts on a rising one, so the route inverts the other.
+class tBRXChassisDigitalEdgeTriggerSubExpert : public tBRXChassisDigitalTriggerSubExpert {
  public:
   explicit tBRXChassisDigitalEdgeTriggerSubExpert(const tTriggerTraits& traits) : tBRXChassisDigitalTriggerSubExpert(traits) {}
 
@@ -42,7 +43,8 @@ class tBRXChassisDigitalEdgeTriggerSubExpert : public tBRXChassisDigitalTriggerS
   bool isInverted(i32 edge) const override { return edge != kRising; }
 };
 
-class tBRXChassisDigitalLevelTriggerSubExpert : public tBRXChassisDigitalTriggerSubExpert {  // the engine pauses on a low level
+// Pauses on a level at a terminal. The engine pauses on a low one, so the route inverts the other.
+class tBRXChassisDigitalLevelTriggerSubExpert : public tBRXChassisDigitalTriggerSubExpert {
  public:
   explicit tBRXChassisDigitalLevelTriggerSubExpert(const tTriggerTraits& traits) : tBRXChassisDigitalTriggerSubExpert(traits) {}
 

@@ -4,7 +4,8 @@
 namespace nKVOVX100 {
 using nKVQRT5X100::tCounterNames, nKVQRT5X100::tFrequencyOutput;
 
-class tTessikCounterLEQInitializer : public nKVQRT5X100::iCounterLEQInitializer {  // of a chassis that keeps no time
+// The defaults of the counters of a chassis that keeps no time, for each kind of measurement.
+class tTessikCounterLEQInitializer : public nKVQRT5X100::iCounterLEQInitializer {
  public:
   void initializeDeviceAttributes(const void*, iAttributeProvider& attributes, tStatus2& status) override {
     applyDefaults(getDefaults().device, attributes, status);
@@ -51,11 +52,13 @@ class tTessikCounterLEQInitializer : public nKVQRT5X100::iCounterLEQInitializer 
   virtual const tCounterDefaults& getDefaults() const { return kTessikCounters; }
 };
 
-class tMerrowCounterLEQInitializer : public tTessikCounterLEQInitializer {  // adds triggers by time, timestamps and the watch on synchronization
+// For a chassis that keeps time: adds triggers by time, timestamps and the watch on synchronization.
+class tMerrowCounterLEQInitializer : public tTessikCounterLEQInitializer {
   const tCounterDefaults& getDefaults() const override { return kMerrowCounters; }
 };
 
-class tQRT5FREQOUT_LEQInitializer : public nKVQRT5X100::iFREQOUTLEQInitializer {  // of the frequency output
+// The defaults of the frequency output's channel and timing.
+class tQRT5FREQOUT_LEQInitializer : public nKVQRT5X100::iFREQOUTLEQInitializer {
  public:
   void initializeDeviceAttributes(const tFrequencyOutput*, iAttributeProvider&, tStatus2&) override {}
   void initializeChannelAttributes(const tFrequencyOutput* output, iAttributeProvider& attributes, tStatus2& status) override {

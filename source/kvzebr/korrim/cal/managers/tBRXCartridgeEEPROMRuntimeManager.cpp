@@ -10,6 +10,7 @@ KV_REGISTER_CLASS(nKVOVR100::tBRXCartridgeEEPROMRuntimeManager);
 namespace nKVOVR100 {
 using namespace nKVWAJ100;
 
+// The runtime in which the manager reaches a module's EEPROM, with the further primitives that the access needs.
 struct tModuleEEPROMRuntime : tEEPROMRuntime {
   using tEEPROMRuntime::tEEPROMRuntime;
   tModuleProcessor processor;

@@ -36,7 +36,8 @@ class tBRXCartridgeAISampleClockSubExpert {
   tAttribute<tCIWString> source{kSampleClockSource};
 };
 
-class tSampleClockDelay {  // from the sample clock to the conversion, in whole ticks of the slot's timer
+// The time from the sample clock to the conversion, in whole ticks of the slot's timer. A member of the modules' sample clocks.
+class tSampleClockDelay {
  public:
   explicit tSampleClockDelay(f64 timerRate) : timerRate(timerRate) {}
   void roundUp(tStatus2& status);
