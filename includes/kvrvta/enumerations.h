@@ -22,7 +22,7 @@ enum tOverwriteMode : i32;                   // kOverwrite, kDoNotOverwrite
 enum tRegenerationMode : i32;                // kRegenerate, kDoNotRegenerate
 enum tWaitMode : i32;                        // 12523 (not with buffers), 12524, 12525, kWaitWithTime
 enum tSyncUnlockBehavior : i32;              // kMonitorSync, kIgnoreSync
-enum tADCTimingMode : i32;                   // codes 1 to 5: 16097 (automatic), 14713, 14714, 14712, 10195; 6 and 7: kCustom
+enum tADCTimingMode : i32;                   // codes 1 to 5: 16097 (automatic), 14713, 14714, 14712, 10195; 6 and 7: kCustomADCTimingMode
 enum tTimeUnits : i32;                       // kSeconds, kTicks, kCustom
 enum tDigitalWidthUnits : i32;               // kSamplePeriods, kTicks, kSeconds
 enum tLengthUnits : i32;                     // 10219, 10379, kTicks, kCustom
@@ -55,6 +55,7 @@ enum tWatchdogAOExpirState : i32;          // kVoltage, kCurrent, kNoChange
 enum tLineGrouping : i32;                  // 0 a channel for each line, 1 one for all lines
 
 inline constexpr i32 kNone = 10230, kNoChange = 10160, kCustom = 10065;
+inline constexpr i32 kCustomADCTimingMode = 10137;
 inline constexpr i32 kRising = 10280, kFalling = 10171;
 inline constexpr i32 kHigh = 10192, kLow = 10214, kTristate = 10310;
 inline constexpr i32 kFinite = 10178, kContinuous = 10123, kSinglePoint = 12522;

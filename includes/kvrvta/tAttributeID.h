@@ -341,9 +341,11 @@ inline constexpr tAttributeKey<tVector<f64>> kAccessoryTable12219{12219}, kAcces
 inline constexpr tAttributeKey<u32> kBridge148{148},          // 0, 1
     kBridgeUsedForScaling{6140}, kPoweredSensor12649{12649},  // only with powered sensors, like the next two
     kPoweredSensor12650{12650}, kPoweredSensor12651{12651};
-inline constexpr tAttributeKey<tCIWString> kWiring8649{8649},  // terminals of a channel's wiring, like all up to 10677
-    kWiring8650{8650}, kWiring8654{8654}, kWiring8655{8655}, kWiring8657{8657}, kWiring8658{8658}, kWiring8659{8659}, kWiring8660{8660},
-    kWiring8677{8677}, kWiring8853{8853}, kWiring10676{10676}, kWiring10677{10677};
+// How a channel is wired. The supplies are those of an external excitation.
+inline constexpr tAttributeKey<tCIWString> kWiringDiagram{8649}, kWiringConnectorName{8650}, kWiringPositiveTerminal{8654},
+    kWiringNegativeTerminal{8655}, kWiringFirstCurrentExcitation{8657}, kWiringSecondCurrentExcitation{8658}, kWiringFirstVoltageExcitation{8659},
+    kWiringSecondVoltageExcitation{8660}, kWiringSenseTerminal{8677}, kWiringEntryName{8853}, kWiringPositiveSupply{10676},
+    kWiringNegativeSupply{10677};
 
 // Scales and sensor corrections: the host's channel expert.
 inline constexpr tAttributeKey<tCIWString> kInputScaleName{6112}, kOutputScaleName{4488};

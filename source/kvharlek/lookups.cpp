@@ -1,4 +1,5 @@
 #include "lookups.h"
+#include "errorCodes.h"
 #include "kvqyai/read.h"
 #include "nString.h"
 
@@ -33,14 +34,13 @@ bool isFilterableUserTerminal(nKVDUZ220::iTerminalUtilities& terminals, const tC
 u32 readOneU32Sample(nKVQYAI100::tTask* task, tStatus2& status) {
   if (status.isFatal() || !task) return 0;
   nKVQYAI100::tReader* reader = task->getReader(status);
-  if (!reader) status.setCode(-200092, "kvovru");
+  if (!reader) status.setCode(kErrorNoReaderOrWriter, "kvovru");
   if (status.isFatal()) return 0;
   nKVQYAI100::setReaderF64Attribute(1.0, task, reader, task->getReaderValueCache(), status);
-  constexpr i32 kReadMode = 3;
   u32 sample = 0;
   u64 count = 0;
   nKVQYRL100::tInterleavedInputScalingStrategy<u32> strategy(nKVQYRL100::iScaler::kRawU32, &sample);
-  reader->read(kReadMode, 1, strategy, &count, nullptr, status);
+  reader->read(nKVQYAI100::kOneRawSample, 1, strategy, &count, nullptr, status);
   return status.isFatal() ? 0 : sample;
 }
 }

@@ -18,6 +18,11 @@ using namespace nKVRVTA100;                                  // attribute keys a
 using enum nKVJOXT100::tReportUsage;
 template <class K>
 using tValueOf = typename tAttributeKey<K>::tValue;
+
+template <class... tInterfaces>
+bool isOneOf(const nKVVUX100::tClass& wanted) {  // for those who answer a query for an interface
+  return ((wanted == nKVVUX100::classOf<tInterfaces>()) || ...);
+}
 }
 
 // The library's own namespaces see them without a word; sources outside any namespace say `using namespace ::nKVHARLEK_1_0;`.

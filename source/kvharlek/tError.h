@@ -47,6 +47,10 @@ class tError {  // an error with its report items; an earlier error in the statu
     nKVOVX100::nKVHARLEK_1_0::tDiscreteRangeErrorDescription<T>::addPropertyIDItem(requested, attributeID, values, description, itemStatus);
     return *this;
   }
+  template <class T>
+  tError& outside(u32 attributeID, const T& requested, const std::type_identity_t<T>& minimum, const std::type_identity_t<T>& maximum) {
+    return property(attributeID).value(requested, kUsageRequestedValue).value(maximum, kUsageMaximum).value(minimum, kUsageMinimum);
+  }
   tError& header(u32 usage = kUsageHeader) {
     description.addHeader(usage, itemStatus);
     return *this;

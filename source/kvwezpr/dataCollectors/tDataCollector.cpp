@@ -1,4 +1,5 @@
 #include "calibrationSession.h"
+#include "errorCodes.h"
 #include "kvwez/tCalibrationDataMap.h"
 #include "lookups.h"
 #include "tBaseDataSupplier.h"
@@ -76,7 +77,6 @@ void tDataCollector::addValue(const tCalibrationContext& context, const iValue& 
 }
 
 void tDataCollector::addTemperature(const tCalibrationContext& context, tStatus2& status) {
-  constexpr i32 kErrorNoTemperature = -200338;
   tStatus2 own;
   auto* sensor = device.query<nKVWEZ100::iCalibrationTemperature>(own);
   const f64 temperature = sensor ? sensor->getTemperature(own) : 0.0;

@@ -1,5 +1,6 @@
 #include "tAITaskFacade.h"
 #include "kvqyai/read.h"
+#include "errorCodes.h"
 
 KV_REGISTER_CLASS(nKVWEZPR4TUH100::tAITaskFacade);
 
@@ -41,11 +42,10 @@ void tAITaskFacade::setChannelsToRead(tStatus2& status) {
 
 template <class T>
 void tAITaskFacade::readChannelBlocks(iScaler::tScaledDataFormat format, tVector<tVector<f64>>& samples, u64 samplesPerChannel, tStatus2& status) {
-  constexpr i32 kErrorNoReader = -200092, kErrorSamplesMissing = -200697, kReadSamples = 1;
   setChannelsToRead(status);
   if (status.isFatal()) return;
   nKVQYAI100::tReader* reader = task->getReader(status);
-  if (!reader) status.setCode(kErrorNoReader, "kvovru", "includes/kvqyai/tTask", __LINE__);
+  if (!reader) status.setCode(kErrorNoReaderOrWriter, "kvovru", "includes/kvqyai/tTask", __LINE__);
   const std::size_t channelCount = channelNames.size();
   if (samplesPerChannel > std::numeric_limits<std::size_t>::max() / channelCount) status.setCode(kStatusNoMemory, "kvovru");
   tVector<T> blocks(status.isFatal() ? 0 : channelCount * samplesPerChannel);
@@ -55,8 +55,8 @@ void tAITaskFacade::readChannelBlocks(iScaler::tScaledDataFormat format, tVector
   nKVQYRL100::tNoninterleavedInputScalingStrategy<T> strategy(format, blocks.data());
   nKVQYAI100::setReaderF64Attribute(readTimeout, task.get(), reader, task->getReaderValueCache(), status);
   u64 samplesRead = 0;
-  reader->read(kReadSamples, samplesPerChannel, strategy, &samplesRead, nullptr, status);
-  if (samplesRead != samplesPerChannel) status.setCode(kErrorSamplesMissing, "kvovru", "source/kvwezpr/taskfacades/tAITaskFacade", __LINE__);
+  reader->read(nKVQYAI100::kScaledSamples, samplesPerChannel, strategy, &samplesRead, nullptr, status);
+  if (samplesRead != samplesPerChannel) status.setCode(kErrorSampleMissing, "kvovru", "source/kvwezpr/taskfacades/tAITaskFacade", __LINE__);
 
   samples.clearAllocationFailed();
   if (format == iScaler::kScaledF64 || !status.isFatal()) samples.resize(channelCount);  // a scaled read leaves that many lists in any case

@@ -2,7 +2,8 @@
 #include "tCalibrationTaskFacade.h"
 
 namespace nKVWEZPR4TUH100 {
-class tAITaskFacade : public tCalibrationTaskFacade {  // for analog inputs, which it also reads
+// The task through which a calibration sets up analog inputs and reads them. Procedures and the data suppliers of calibrators own one.
+class tAITaskFacade : public tCalibrationTaskFacade {
  public:
   void configure(const tCalibrationContext& context, tStatus2& status) override;
   void addChannels(const tWString& physicalChannels, i32 usage, tStatus2& status) override {

@@ -35,7 +35,7 @@ class tConverterRuntime : public tOutputRuntime {
                         .identifier = tGeneralIdentifier(module.device, kOutputConverterKind, static_cast<i32>(channel), status)});
     codes.push_back(code);
     checkAllocations(status, channels, codes);
-    converters.commit(status, 0);
+    converters.commit(status, kUpdateFlagClear);
   }
 
   void start(tStatus2& status) {
@@ -68,17 +68,17 @@ class tConverterRuntime : public tOutputRuntime {
     const u32 busID = program.bus.getPrimitiveID();
     converters.initialize(holder.getHost(), {}, {.supervisor = output.converterSupervisor}, status);
     converters.getSettings().module = {program.misc.getPrimitiveID(), program.processor.getPrimitiveID(), busID};
-    converters.commit(status, 0);
+    converters.commit(status, kUpdateFlagClear);
 
     timing.initialize(holder.getHost(), module.device, {output.timingControllerSupervisor, kOutputTimingKind}, status);
     timing.getSettings().busID = busID;
-    timing.commit(status, 0);
+    timing.commit(status, kUpdateFlagClear);
 
     scanList.initialize(holder.getHost(), module.device, {output.scanListSupervisor, kOutputScanListKind}, status);
     scanList.getSettings().busID = busID;
     for (u32 channel = 0; channel < output.channelCount; ++channel) scanList.getSettings().addresses.push_back(channel);
     scanList.getSettings().addresses.checkAllocation(status);
-    scanList.commit(status, 0);
+    scanList.commit(status, kUpdateFlagClear);
   }
 
   void setUpTransfer(tStatus2& status) {
@@ -90,7 +90,7 @@ class tConverterRuntime : public tOutputRuntime {
     settings.timingID = timing.getPrimitiveID();
     settings.factoryName = "nKVOVR100::tPolyWriteAOImmedTransferPrimitiveFactory";
     settings.factoryName.checkAllocation(status);
-    transfer.commit(status, 0);
+    transfer.commit(status, kUpdateFlagClear);
   }
 
   void setUpStream(const tNString& hostName, tStatus2& status) {
@@ -117,7 +117,7 @@ class tConverterRuntime : public tOutputRuntime {
     for (tSettingsManager<S>* end : {&ends.dispatcher, &ends.proxy}) {
       end->getSettings().streamName = tNString("nKVOVR100::tBRXCartridgeAORuntimeManager::") + module.device.toString();
       end->getSettings().streamName.checkAllocation(status);
-      end->commit(status, 0);
+      end->commit(status, kUpdateFlagClear);
     }
   }
 

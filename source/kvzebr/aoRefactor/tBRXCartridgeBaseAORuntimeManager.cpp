@@ -21,7 +21,7 @@ void tOutputRuntime::setUpProcessor(tStatus2& status) {
   program.addWatchdogManager(status);
   for (tPrimitiveRegistration* primitive : std::initializer_list<tPrimitiveRegistration*>{&program.batch, &dataMemory, &program.misc,
                                                                                           &program.processor, &program.bus, &program.watchdogManager})
-    primitive->commit(status, 0);
+    primitive->commit(status, kUpdateFlagClear);
 }
 
 tCIWString tOutputRuntime::nameSlotTerminal(const char* signal, tStatus2& status) {
@@ -41,7 +41,6 @@ void tOutputRuntime::setUpConvertRoutes(tStatus2& status) {
 }
 
 void tOutputRuntime::commit(tStatus2& status) {
-  constexpr i32 kErrorCannotReserve = -88708;
   if (!isApplied) holder.apply(status);
   if (status.isFatal()) return;
   isApplied = true;

@@ -18,7 +18,7 @@ class tDeltaSigmaRuntime : public tOutputRuntime {
                          status);
     actionBit.getSettings().resource.batchID = program.batch.getPrimitiveID();
     actionBit.getSettings().resource.bitMask = getMask();
-    actionBit.commit(status, 0);
+    actionBit.commit(status, kUpdateFlagClear);
     setUpConvertRoutes(status);
   }
 

@@ -1,5 +1,6 @@
 #include "tLM50CalibrationTemperature.h"
 #include "tAICalibrationTaskManager.h"
+#include "errorCodes.h"
 
 KV_REGISTER_CLASS(nKVOVR100::tLM50CalibrationTemperature);
 
@@ -23,11 +24,10 @@ f64 tLM50CalibrationTemperature::measureRawMean(tStatus2& status) const {
 }
 
 f64 tLM50CalibrationTemperature::getTemperature(tStatus2& status) {
-  constexpr i32 kNoTemperature = -200338;
   constexpr f64 kVoltsAtZero = 0.5, kDegreesPerVolt = 100.0;
   if (!module.product || !scaler) status.setCode(kStatusNullReference, "kvovru");
   if (status.isFatal() || module.isSimulated) return 0.0;
-  if (!module.product->calibration || !module.product->calibration->hasBoardSensor) status.setCode(kNoTemperature, "kvovru");
+  if (!module.product->calibration || !module.product->calibration->hasBoardSensor) status.setCode(kErrorNoTemperature, "kvovru");
   const f64 raw = measureRawMean(status);
   const f64 voltage = scaler->scale(raw, status);
   return status.isFatal() ? 0.0 : (voltage - kVoltsAtZero) * kDegreesPerVolt;

@@ -29,9 +29,4 @@ inline const tProductDescriptor* readChassisProduct(tControlTarget driver, tStat
   if (product && !product->chassis) status.setCode(kErrorProductNotInTable, "kvovru");
   return status.isFatal() ? nullptr : product;
 }
-
-template <class... tInterfaces>
-bool isOneOf(const nKVVUX100::tClass& wanted) {
-  return ((wanted == nKVVUX100::classOf<tInterfaces>()) || ...);
-}
 }

@@ -10,7 +10,6 @@ namespace nKVOVR100 {
 using namespace nKVWAJ100;
 
 namespace {
-constexpr i32 kRuntimeUser = 267;
 enum tLineRequest : u32 { kApplyLines = 463 };
 
 void fillDirections(tBRXCartridgeDIODirectionSettings& settings, const tDeviceIdentity& module, const tModuleProcessor& processor) {
@@ -35,10 +34,9 @@ void compileRoutes(tRouteSet& routes, iSettingsHost* host, const tDeviceIdentity
   const tSlot slot = slotOf(module.slotIndex, *module.carrier->chassis, status);
   const auto nameTerminal = [&](const char* signal) { return slotTerminal(*terminals, module.parent, slot, signal, status); };
   const tCIWString convertPulse = nameTerminal("ConvertPulse");
-  constexpr u32 kInverted = 2;
   routes.initialize(host, module, status);
   routes.compile(0, {.source = u"Software", .destinations = {convertPulse}}, status);
-  routes.compile(1, {.source = convertPulse, .destinations = {u"dio/SampleClock"}, .modifiers = kInverted}, status);
+  routes.compile(1, {.source = convertPulse, .destinations = {u"dio/SampleClock"}, .modifiers = kInvertSignal}, status);
   routes.compile(2, {.source = nameTerminal("PicoBlaze"), .destinations = {nameTerminal("Timer")}}, status);
 }
 }
@@ -70,11 +68,11 @@ void setUpModuleLines(const tGUID& device, const tNString& hostName, tStatus2& s
   lines.getSettings().userCode = kRuntimeUser;
   const tChassisRecord& chassis = *module.carrier->chassis;
   lines.getSettings().chassis = {chassis.slotCount, chassis.segmentCount, chassis.slotsPerSegment};
-  directions.commit(status, 0);
-  lines.commit(status, 0);
+  directions.commit(status, kUpdateFlagClear);
+  lines.commit(status, kUpdateFlagClear);
   tRouteSet routes;
   compileRoutes(routes, runtime.getHost(), module, status);
-  processor.commit(status, 0);
+  processor.commit(status, kUpdateFlagClear);
 
   runtime.start(status);
   runtime.begin(processor.getLoadOperations(), processor.getUnloadOperations(), status);

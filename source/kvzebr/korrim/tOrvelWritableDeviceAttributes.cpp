@@ -39,16 +39,16 @@ u32 tOrvelWritableDeviceAttributes::findChannel(u32 attributeID, const tCIWStrin
 
 template <class... T>
 void tOrvelWritableDeviceAttributes::request(u32 code, const std::tuple<T...>& fields, std::span<u8> answer, tStatus2& status) const {
-  constexpr i32 kNotAvailableYet = -200983, kSensorDoesNotAnswer = -201288;
+  constexpr i32 kSensorDoesNotAnswer = -201288;
   tRuntimeHolder runtime(hostName, status);
   tSettingsManager<tAIPoweredSensorSettings> settings;
   settings.initialize(runtime.getHost(), device, {product->poweredSensors->supervisor, kPoweredSensorKind, 0, kInKernel, 10}, status);
   settings.getSettings().isPowered = code == kWriteEnable || code == kWriteSupply;
-  settings.commit(status, 0);
+  settings.commit(status, kUpdateFlagClear);
   runtime.start(status);
   if (status.isFatal()) return;
   tControlTarget(runtime.getRuntime(), settings.getPrimitiveID()).ask(code, fields, answer, status);
-  if (status == kNotAvailableYet) status.clear().setCode(kSensorDoesNotAnswer, "kvovru");
+  if (status == kErrorNotKnownBeforeReserve) status.clear().setCode(kSensorDoesNotAnswer, "kvovru");
   runtime.stop(status);
 }
 

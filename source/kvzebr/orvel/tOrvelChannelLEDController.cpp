@@ -45,11 +45,10 @@ void tOrvelChannelLEDController::runWithLEDs(bool isWritable, const tWork& work,
   leds.getSettings().processorID = processor.processor.getPrimitiveID();
   leds.getSettings().isWritable = isWritable;
   for (tPrimitiveRegistration* part : std::initializer_list<tPrimitiveRegistration*>{&processor.bus, &processor.processor, &leds, &processor.batch})
-    part->commit(status, 0);
+    part->commit(status, kUpdateFlagClear);
 
-  constexpr i32 kCannotReserve = -88708;
   runtime.start(status);
-  if (status == kCannotReserve) status.clear().setCode(kErrorDeviceNotPresent, "kvovru");
+  if (status == kErrorCannotReserve) status.clear().setCode(kErrorDeviceNotPresent, "kvovru");
   runtime.begin(processor.getLoadOperations(), processor.getUnloadOperations(), status);
   if (!status.isFatal()) work(tControlTarget(runtime.getRuntime(), leds.getPrimitiveID()));
   runtime.stop(status);

@@ -39,7 +39,6 @@ void tModuleProcessor::addBus(const tWString& user, tStatus2& status) {
 // What both buses tell: the chassis, the batch, and who works with the module.
 template <class tBusSettings>
 void tModuleProcessor::describeBus(tBusSettings& settings, const tWString& user, tStatus2& status) const {
-  constexpr i32 kRuntimeUser = 267;
   const tChassisRecord& chassis = *module.carrier->chassis;
   settings.chassis = {chassis.slotCount, chassis.segmentCount, chassis.slotsPerSegment};
   settings.batchID = batch.getPrimitiveID();
@@ -129,6 +128,25 @@ tVector<tControlOperation> tModuleProcessor::getLoadOperations() const {
 tVector<tControlOperation> tModuleProcessor::getUnloadOperations() const {
   return listOperations(
       {{batch, kControlBatchBegin}, {processor, kControlUncommit}, {misc, kControlUncommit}, {bus, kControlUncommit}, {batch, kControlBatchEnd}});
+}
+
+void tModuleProcessor::addInputCommitOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tControlList(adder, status)
+      .add(batch, kControlBatchBegin)
+      .add(misc, kControlCommit)
+      .add(getActiveBus(), kControlCommit)
+      .add(processor, kControlCommit)
+      .add(fifo, kControlCommit)
+      .add(batch, kControlBatchEnd);
+}
+
+void tModuleProcessor::addInputUncommitOperations(tControlOperationAdder& adder, tStatus2& status) {
+  tControlList(adder, status)
+      .add(batch, kControlBatchBegin)
+      .add(processor, kControlUncommit)
+      .add(getActiveBus(), kControlUncommit)
+      .add(misc, kControlUncommit)
+      .add(batch, kControlBatchEnd);
 }
 
 void setOutputMiscWords(const tProductDescriptor& module, nKVOVR100::tBRXCartridgeMiscSettings& settings, tStatus2& status) {

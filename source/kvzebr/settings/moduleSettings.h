@@ -14,6 +14,8 @@ struct tBRXCartridgeProcessorSettings : tSettings<tBRXCartridgeProcessorSettings
   u32 isWatchdogManaged = 0;
 };
 
+inline constexpr i32 kSamplingMode = 2, kClockedOutputMode = 3;  // the first also for sensor data sheets
+
 // Tells the slot the kind of its module, the resolution and the mode of work. The module's experts and `tModuleProcessor` fill it.
 struct tBRXCartridgeMiscSettings : tSettings<tBRXCartridgeMiscSettings> {
   static auto fields(auto& s) {
@@ -23,15 +25,17 @@ struct tBRXCartridgeMiscSettings : tSettings<tBRXCartridgeMiscSettings> {
   i32 hasNoConverterFlag = 0, hasConverterFlag = 0;  // of analog outputs the second means unipolar, and the first stays 0
   i32 isKindNine = 0;
   u32 resolution = 10;  // of the converter, in bits
-  i32 mode = 0;         // 2 for samples and sensor data sheets, 3 for clocked outputs
+  i32 mode = 0;         // kSamplingMode, kClockedOutputMode, or 0
   tGenericBrindleRuntimeData runtimeData;
 };
+
+enum tFIFOTransfer : i32 { kHighSpeedTransfer, kNarrowTransfer, kWideTransfer };  // how samples pass between module and chassis
 
 // Direction and size of the samples that pass through the data memory of a slot. Filled by the experts of modules that move samples.
 struct tBRXCartridgeFIFOSettings : tSettings<tBRXCartridgeFIFOSettings> {
   static auto fields(auto& s) { return tieFields(s.isOutput, s.transferKind, s.bytesPerScan, s.sampleWidth, s.reserved, s.runtimeData); }
   i32 isOutput = 0;
-  i32 transferKind = 1;  // 0 high-speed interface, 1 narrow, 2 wide
+  i32 transferKind = kNarrowTransfer;
   u16 bytesPerScan = 0;
   u8 sampleWidth = 16;  // bits
   u32 reserved = 0;

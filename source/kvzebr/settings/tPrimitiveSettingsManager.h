@@ -1,5 +1,5 @@
 #pragma once
-#include "names.h"
+#include "tSettingsManager.h"
 
 namespace nKVOVR100 {
 // Settings managers and routes reach a runtime of one's own through it, as they reach a task through the task object.
@@ -24,7 +24,7 @@ class tPrimitiveSettingsManager : public nKVDUZ220::iDescriptivePrimitiveSetting
                                tStatus2& status) override {
     changes->updatePrimitiveSettings(settings, environment, updateFlag, status);
   }
-  u32 getDescriptionCode() override { return 267; }
+  u32 getDescriptionCode() override { return kRuntimeUser; }
   tWString getDescription() override { return u"Calibration"; }
   u32 getDescriptionContext() override { return 0; }
 

@@ -5,6 +5,12 @@
 
 namespace nKVHARLEK_1_0 {
 enum tWhere : u32 { kInProcess = 1, kInKernel = 2 };
+
+// Goes to the host with each update of settings. The host keeps it beside them; each class of settings has its own habit.
+enum tUpdateFlag : u32 { kUpdateFlagClear, kUpdateFlagSet };
+
+inline constexpr i32 kRuntimeUser = 267;  // the description code of whoever works with a module outside of a task
+
 struct tSupervisorPlace {  // class name; rest of the first identifier in `fields`, "" when there is none to fill; environment
   const char *supervisor = "", *kind = "";
   i32 index = 0;

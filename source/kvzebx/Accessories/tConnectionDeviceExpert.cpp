@@ -63,7 +63,8 @@ class tConnectionChannelExpert : public tAccessoryChannelExpert {
 
   static constexpr std::u16string_view kGroundPrefix = u"AIGND/";  // before the number of a channel
   const tAccessoryDescriptor* accessory;                           // null: unknown, and the names stay empty
-  tAttribute<tCIWString> positive{kWiring8654}, negative{kWiring8655}, entryName{kWiring8853}, connectorName{kWiring8650};
+  tAttribute<tCIWString> positive{kWiringPositiveTerminal}, negative{kWiringNegativeTerminal}, entryName{kWiringEntryName},
+      connectorName{kWiringConnectorName};
   bool areNamesBuilt = false;
 };
 

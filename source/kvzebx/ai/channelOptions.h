@@ -36,13 +36,6 @@ void refuseValue(u32 attributeID, const std::type_identity_t<T>& requested, cons
   if (!status.isFatal()) tError(kErrorUnsupportedValue, where).allowed<T>(attributeID, requested, allowed).raise(status);
 }
 
-inline void refuseOutsideLimits(u32 attributeID, f64 requested, const tLimits& limits, tStatus2& status,
-                                std::source_location where = std::source_location::current()) {
-  tError error(kErrorUnsupportedValue, where);
-  error.property(attributeID).value(requested, kUsageRequestedValue).value(limits.maximum, kUsageMaximum).value(limits.minimum, kUsageMinimum);
-  error.raise(status);
-}
-
 template <class T>
 void addToSet(tVector<T>& ascending, const std::type_identity_t<T>& value) {  // each value once
   const auto place = std::lower_bound(ascending.begin(), ascending.end(), value);

@@ -1,4 +1,5 @@
 #include "channelOptions.h"
+#include "errorCodes.h"
 #include "kvgufu/iThread.h"
 #include "kvqyai/read.h"
 #include "kvqyai/utilities.h"
@@ -99,10 +100,10 @@ class tThermocoupleLeadOffsetNullingCalibration : public nKVWEZ110::iThermocoupl
  private:
   // Gives the names of the user's channels that it has mirrored, in the order of their task.
   static tNames addChannels(tHiddenTask& nulling, iTask* task, const tNames& wanted, tStatus2& status) {
-    constexpr i32 kErrorNoChannels = -200087, kErrorChannelNamedTwice = -200003;
+    constexpr i32 kErrorNoChannelsNamed = -200087, kErrorChannelNamedTwice = -200003;
     auto* manager = needInterface<iChannelManager>(task, kStatusUnexpected, status);
     tTask* own = objectCast<tTask>(task, status);
-    if (wanted.empty()) status.setCode(kErrorNoChannels, "kvovru");
+    if (wanted.empty()) status.setCode(kErrorNoChannelsNamed, "kvovru");
     tNames all, selected;
     if (!status.isFatal()) manager->getChannelNames(all, status);
     all.checkAllocation(status);
@@ -130,7 +131,6 @@ class tThermocoupleLeadOffsetNullingCalibration : public nKVWEZ110::iThermocoupl
 
   // One sample of each channel, after the front end has had time to settle. The task is left running.
   static tVector<f64> startAndRead(tHiddenTask& nulling, u32 frontEndSetting, std::size_t channelCount, tStatus2& status) {
-    constexpr i32 kErrorNoReader = -200092, kErrorSampleMissing = -200697;
     constexpr u32 kSettlingTime = 6000;  // ms
     constexpr f64 kTimeout = 10.0;       // s
     setWherePresent(nulling, kFrontEndSetting, frontEndSetting, status);
@@ -140,7 +140,7 @@ class tThermocoupleLeadOffsetNullingCalibration : public nKVWEZ110::iThermocoupl
     tVector<f64> samples(channelCount);
     samples.checkAllocation(status);
     nKVQYAI100::tReader* reader = nulling->getReader(status);
-    if (!reader) status.setCode(kErrorNoReader, "kvovru");
+    if (!reader) status.setCode(kErrorNoReaderOrWriter, "kvovru");
     nKVQYAI100::setReaderF64Attribute(kTimeout, nulling.get(), reader, nulling->getReaderValueCache(), status);
     while (!status.isFatal() && !settled.hasPassed(status)) tThreadUtility::sleep(std::max(settled.getRemainingMilliseconds(status), 1u));
     if (status.isFatal()) return {};

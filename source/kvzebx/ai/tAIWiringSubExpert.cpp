@@ -8,12 +8,6 @@
 
 namespace nKVOVX100 {
 namespace {
-constexpr auto kDiagram = kWiring8649, kConnectorName = kWiring8650, kEntryName = kWiring8853;
-constexpr auto kPositiveTerminal = kWiring8654, kNegativeTerminal = kWiring8655, kSenseTerminal = kWiring8677;
-constexpr auto kFirstVoltageExcitation = kWiring8659, kSecondVoltageExcitation = kWiring8660;
-constexpr auto kFirstCurrentExcitation = kWiring8657, kSecondCurrentExcitation = kWiring8658;
-constexpr auto kPositiveSupply = kWiring10676, kNegativeSupply = kWiring10677;  // of an external excitation
-
 constexpr std::string_view kBridgeConnector = "KV-Q651", kMeterConnector = "Quillo", kRingLugConnector = "DoubleRingLug",
                            kDSubConnector = "37PinDSub";
 constexpr i32 kModelWithSupplyPins = 4, kModelWithSensePins = 7;
@@ -99,19 +93,19 @@ class tNameBuilder {
       keys.sense = keys.positive + kSenseKeys;
 
     const tPinRecord* positive = findPin(keys.positive);
-    setPinNumber(kPositiveTerminal, keys.positive);
+    setPinNumber(kWiringPositiveTerminal, keys.positive);
     if (positive ? keys.negative == kAnalogGroundCode : hasThreeWires && isModel("KV Q623")) {
-      set(kNegativeTerminal, formatWide("AIGND/%d", static_cast<i32>(positive ? keys.positive : keys.firstExcitation)));
+      set(kWiringNegativeTerminal, formatWide("AIGND/%d", static_cast<i32>(positive ? keys.positive : keys.firstExcitation)));
     } else if (const tPinRecord* negative = findPin(keys.negative)) {
-      setPinNumber(kNegativeTerminal, keys.negative);
-      set(kEntryName, negative->name);
+      setPinNumber(kWiringNegativeTerminal, keys.negative);
+      set(kWiringEntryName, negative->name);
     }
-    if (positive) set(kEntryName, positive->name);
+    if (positive) set(kWiringEntryName, positive->name);
 
     const bool isVoltage = getRequested(kExcitationVoltageOrCurrent) == kVoltage;
-    setPinNumber(isVoltage ? kFirstVoltageExcitation : kFirstCurrentExcitation, keys.firstExcitation);
-    setPinNumber(isVoltage ? kSecondVoltageExcitation : kSecondCurrentExcitation, keys.secondExcitation);
-    setPinNumber(kSenseTerminal, keys.sense);
+    setPinNumber(isVoltage ? kWiringFirstVoltageExcitation : kWiringFirstCurrentExcitation, keys.firstExcitation);
+    setPinNumber(isVoltage ? kWiringSecondVoltageExcitation : kWiringSecondCurrentExcitation, keys.secondExcitation);
+    setPinNumber(kWiringSenseTerminal, keys.sense);
     if (product.analogInput->model == kModelWithSupplyPins && product.channels->connector == kDSubConnector) nameSupply(u"10", u"29");
   }
 
@@ -131,34 +125,34 @@ class tNameBuilder {
     const bool isGage = usageType == kStrainGage;
     const i32 type = isGage ? getRequested(kStrainGageBridgeType) : getRequested(kBridgeConfiguration);
     for (const auto& diagram : isGage ? std::span<const tCodeRow<const char16_t*>>(kGageDiagrams) : kBridgeDiagrams)
-      if (diagram.code == type) set(kDiagram, diagram.value);
+      if (diagram.code == type) set(kWiringDiagram, diagram.value);
   }
 
   void nameBridgeTerminals() {
     nameSupply(u"EX+", u"EX-");
     const tPinRecord* positive = findPin(keys.positive);
     if (!positive) return;
-    set(kEntryName, positive->name);
+    set(kWiringEntryName, positive->name);
     if (hasValue(kBridgeConfiguration, kQuarterBridge)) {
-      set(kPositiveTerminal, formatWide("CH%u/IN+", keys.positive));
-      set(kSenseTerminal, formatWide("CH%u/QTR", keys.positive));
-      set(kFirstVoltageExcitation, formatWide("CH%u/EX+", keys.positive));
-      set(kConnectorName, u"KV-Q651_qtr");
+      set(kWiringPositiveTerminal, formatWide("CH%u/IN+", keys.positive));
+      set(kWiringSenseTerminal, formatWide("CH%u/QTR", keys.positive));
+      set(kWiringFirstVoltageExcitation, formatWide("CH%u/EX+", keys.positive));
+      set(kWiringConnectorName, u"KV-Q651_qtr");
       return;
     }
     const auto setChannelPin = [&](tAttributeKey<tCIWString> key, u32 pinKey) {
       if (const tPinRecord* pin = findPin(pinKey)) set(key, formatWide("CH%u/%u", keys.positive, pin->pin));
     };
-    setChannelPin(kPositiveTerminal, keys.positive);
-    setChannelPin(kNegativeTerminal, keys.negative);
-    setChannelPin(kFirstVoltageExcitation, keys.firstExcitation);
-    setChannelPin(kSecondVoltageExcitation, keys.secondExcitation);
+    setChannelPin(kWiringPositiveTerminal, keys.positive);
+    setChannelPin(kWiringNegativeTerminal, keys.negative);
+    setChannelPin(kWiringFirstVoltageExcitation, keys.firstExcitation);
+    setChannelPin(kWiringSecondVoltageExcitation, keys.secondExcitation);
   }
 
   void nameSupply(const char16_t* positive, const char16_t* negative) {
     if (!hasValue(kExcitationSource, kExternal)) return;
-    set(kPositiveSupply, positive);
-    set(kNegativeSupply, negative);
+    set(kWiringPositiveSupply, positive);
+    set(kWiringNegativeSupply, negative);
   }
 
   void nameMeterJacks() {
@@ -167,14 +161,14 @@ class tNameBuilder {
     const tPinRecord* positive = findPin(keys.positive);
     if (!positive) return;
     if (positive->name == kVoltageJack && channel.measurement.kind == tMeasurementClass::kCurrent) positive = findPin(kCurrentJackKey);
-    if (positive) set(kPositiveTerminal, positive->name);
-    if (const tPinRecord* negative = findPin(keys.negative)) set(kNegativeTerminal, negative->name);
-    set(kConnectorName, toWide(kMeterConnector));
+    if (positive) set(kWiringPositiveTerminal, positive->name);
+    if (const tPinRecord* negative = findPin(keys.negative)) set(kWiringNegativeTerminal, negative->name);
+    set(kWiringConnectorName, toWide(kMeterConnector));
   }
 
   void nameRingLugs() {
     static constexpr tCodeRow<const char16_t*> kLugs[] = {{u"AI+", 0}, {u"AI-", 1}};
-    for (const auto& [key, pinKey] : {std::pair(kPositiveTerminal, keys.positive), std::pair(kNegativeTerminal, keys.negative)})
+    for (const auto& [key, pinKey] : {std::pair(kWiringPositiveTerminal, keys.positive), std::pair(kWiringNegativeTerminal, keys.negative)})
       if (const tPinRecord* pin = findPin(pinKey)) set(key, valueOf(kLugs, static_cast<i32>(pin->pin), kStatusNotSupportedValue, status));
   }
 
@@ -210,7 +204,7 @@ iAttribute* tAIWiringSubExpert::queryAttributePtr(u32 id, tStatus2& status) {
   const bool hasSense = bridge && !bridge->measuresQuarterBridgeResistance;
   const bool hasSupply =
       connector == kBridgeConnector || (product->analogInput->model == kModelWithSupplyPins && connector.find(kDSubConnector) != connector.npos);
-  const bool isOffered = id == kSenseTerminal ? hasSense : id == kPositiveSupply || id == kNegativeSupply ? hasSupply : true;
+  const bool isOffered = id == kWiringSenseTerminal ? hasSense : id == kWiringPositiveSupply || id == kWiringNegativeSupply ? hasSupply : true;
   return isOffered ? attributes.getAttributePtr(id, status) : nullptr;
 }
 }

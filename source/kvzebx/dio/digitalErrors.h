@@ -4,8 +4,7 @@
 
 namespace nKVOVX100 {
 // Codes that several digital experts raise.
-inline constexpr i32 kErrorLineOfOtherDevice = -200648, kErrorLineCannotDetectChanges = -201020;
-inline constexpr i32 kErrorTransferBlockWithoutBuffer = -200848, kErrorSinglePointWithoutClock = -200997;
+inline constexpr i32 kErrorLineCannotDetectChanges = -201020, kErrorTransferBlockWithoutBuffer = -200848;
 inline constexpr i32 kWarningRateAboveLimit = 200036;
 
 // An error whose report names the file of an expert, though a shared base or another of the expert's files raises it.

@@ -7,8 +7,9 @@ constexpr tAttributeHash<sizeof...(ids)> kHashOf({ids...});
 }
 
 constinit const iAttributeHash& kAIWiringSubExpertAttributeHash =
-    kHashOf<kWiring8853, kWiring8650, kWiring8658, kWiring8660, kWiring10677, kWiring8655, kWiring8657, kWiring8659, kWiring10676, kWiring8654,
-            kWiring8677, kWiring8649>;
+    kHashOf<kWiringEntryName, kWiringConnectorName, kWiringSecondCurrentExcitation, kWiringSecondVoltageExcitation, kWiringNegativeSupply,
+            kWiringNegativeTerminal, kWiringFirstCurrentExcitation, kWiringFirstVoltageExcitation, kWiringPositiveSupply, kWiringPositiveTerminal,
+            kWiringSenseTerminal, kWiringDiagram>;
 constinit const iAttributeHash& kBRXCartridgeAIChannelExpertAttributeHash =
     kHashOf<kInputUsage, kCJCSensorType, kADCTimingCodeIndex, kADCTimingMode, kAutoZeroMode, kBridgeConfiguration, kBridgeResistance, kBridge148,
             kShuntCalSelect, kCoupling, kCurrentInput6130, kCurrentInput6131, kCalibrationPolynomial, kInput104, kExcitationActualValue,

@@ -24,6 +24,9 @@ class iSyncStrategyTaskInfoProvider : public virtual tObject {  // of a chassis,
   virtual iTaskFacade* getPrimitiveSettingsManager(tStatus2& status) = 0;
   virtual const tProductDescriptor* getProductDescriptor(tStatus2& status) = 0;
 };
+
+inline constexpr f64 kNoWindow = -1.0;  // in place of the seconds of a trigger or retrigger window
+
 // What a transfer must know of the timing of a chassis's analog or counter inputs.
 class iBRXChassisInputTimingExpert : public virtual iTimingExpert {
  public:

@@ -56,7 +56,7 @@ void tInputRouteExpert::compile(u32 modifiers, const char* groupName, tStatus2& 
 
 bool tInputRouteExpert::isOnboardClock(const tCIWString& terminal, tStatus2& status) const {
   if (status.isFatal()) return false;
-  if (allowsOnboardClockAlias && (terminal.empty() || terminal == nTerminals::kOnboardClock)) return true;
+  if (allowsOnboardClockAlias && namesOnboardClock(terminal)) return true;
   return terminals->isSameTerminal(terminal, source.getDefaultValue(), device->device, status);
 }
 

@@ -6,7 +6,7 @@
 namespace nKVHARLEK_1_0 {
 using nKVOVR100::tDeferredRoutingSettings;
 
-inline constexpr u32 kInvertSignal = 2;  // a modifier of routes
+inline constexpr u32 kKeepSignal = 0, kInvertSignal = 2;  // modifiers of routes
 
 struct tRouteEnds {
   tCIWString source = {};  // like a destination with "?" for what the runtime fills in

@@ -114,10 +114,7 @@ void tScalingChannelExpert::validateScaledRange(iChannelExpert* channel, const t
   const tCIWString scale = readValue(*channel, isInput ? kInputScaleName : kOutputScaleName, status);
   if (!scale.empty()) {
     tError(kErrorOutsideCustomScale)
-        .property(value.attributeID)
-        .value(value.requested, kUsageRequestedValue)
-        .value(limits.maximum, kUsageMaximum)
-        .value(limits.minimum, kUsageMinimum)
+        .outside(value.attributeID, value.requested, limits.minimum, limits.maximum)
         .value(scale, kUsageScaleName)
         .raise(status);
     return;

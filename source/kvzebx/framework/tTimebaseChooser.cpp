@@ -74,7 +74,7 @@ std::optional<tTimebase> tTimebaseChooser::find(f64 rate) const {
 tTimebaseChoice tTimebaseChooser::choose(const tAttribute<f64>& rate, const tAttribute<tCIWString>& source, tStatus2& status) const {
   const tCIWString& terminal = source.getRequestedValue();
   const bool isRateSet = rate.getState() != nKVVIQ200::kStateDefault;
-  const bool isSourceSet = source.getState() != nKVVIQ200::kStateDefault && !terminal.empty() && terminal != nTerminals::kOnboardClock;
+  const bool isSourceSet = source.getState() != nKVVIQ200::kStateDefault && !namesOnboardClock(terminal);
   std::optional<tTimebase> timebase;
   if (isSourceSet)
     timebase = find(terminal, status);

@@ -87,4 +87,6 @@ inline constexpr std::u16string_view kCrossSegmentSignalKeywords[] = {u"SyncPuls
 inline bool containsTerminalWord(std::u16string_view name, std::u16string_view word) {  // in any letter case
   return findCaseInsensitiveW(name.data(), name.size(), 0, word.data(), word.size()) >= 0;
 }
+
+inline bool namesOnboardClock(const tCIWString& source) { return source.empty() || source == nTerminals::kOnboardClock; }
 }

@@ -1,12 +1,13 @@
 #include "timingStrategies.h"
 #include "attributeAccess.h"
 #include "codeTable.h"
+#include "errorCodes.h"
 #include "numbers.h"
 #include "tControlTarget.h"
 #include "tError.h"
 
 namespace nKVHARLEK_1_0 {
-constexpr i32 kErrorRuntimeNotAvailable = -200983, kErrorUpdateRateTooHigh = -200490, kWarningRateRaised = 200027;
+constexpr i32 kErrorUpdateRateTooHigh = -200490, kWarningRateRaised = 200027;
 constexpr const char *kSyncPulseFile = "source/kvzebx/tUnknownSyncPulseDeferredRoutingRetrievalStrategy",
                      *kTimingEngineFile = "source/kvzebx/tUnknownTimingEngineDeferredRoutingRetrievalStrategy",
                      *kUpdateRateFile = "source/kvzebx/tUpdateRateCommittalStrategy";
@@ -32,7 +33,7 @@ void tDeferredRoutingRetrievalStrategy::retrieve(iAttribute& attribute, tStatus2
   constexpr u32 kSyncPulseRequest = 450;
   const bool isSyncPulse = getRequestCode() == kSyncPulseRequest;
   if (!task->canPerformControlOperations(status))
-    status.setCode(kErrorRuntimeNotAvailable, "kvovru", isSyncPulse ? kSyncPulseFile : kTimingEngineFile, isSyncPulse ? 71 : 73);
+    status.setCode(kErrorNotKnownBeforeReserve, "kvovru", isSyncPulse ? kSyncPulseFile : kTimingEngineFile, isSyncPulse ? 71 : 73);
   const u32 choice = tControlTarget(task, primitiveID).ask<u16>(getRequestCode(), std::tuple(), status);
   if (!status.isFatal()) writeChoice(choice, attribute, status);
 }

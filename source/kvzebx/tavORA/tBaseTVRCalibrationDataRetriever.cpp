@@ -10,8 +10,6 @@ KV_REGISTER_ABSTRACT_CLASS(nKVOVX100::tBaseTVRCalibrationDataRetriever);
 namespace nKVOVX100 {
 using namespace nKVZODCF100;
 
-constexpr i32 kErrorNoCalibration = -50303;
-
 void tBaseTVRCalibrationDataRetriever::initialize(const IkojObjectEZPtr& newModule, const tProductDescriptor* newProduct, tStatus2& status) {
   if (status.isFatal()) return;
   product = newProduct;

@@ -84,20 +84,19 @@ void tAICalibrationTaskManager::configureChannels(const tRawMeasurement& measure
 }
 
 u32 tAICalibrationTaskManager::readSamples(void* codes, tStatus2& status) {
-  constexpr i32 kNoReader = -200092, kFewerSamples = -200697, kOverrun = -200010, kOtherOverrun = -200361, kCalibrationOverrun = -201188;
-  constexpr i32 kReadMode = 1;
+  constexpr i32 kOverrun = -200010, kOtherOverrun = -200361, kCalibrationOverrun = -201188;
   if (channelCount == 0) status.setCode(kStatusUnexpected, "kvovru");
   nKVQYAI100::tReader* reader = status.isFatal() ? nullptr : task->getReader(status);
-  if (!reader) status.setCode(kNoReader, "kvovru");
+  if (!reader) status.setCode(kErrorNoReaderOrWriter, "kvovru");
   if (status.isFatal()) return 0;
   nKVQYAI100::setReaderF64Attribute(10.0, task.get(), reader, task->getReaderValueCache(), status);
   u64 count = 0;
-  const auto read = [&](auto strategy) { reader->read(kReadMode, samplesPerChannel, strategy, &count, nullptr, status); };
+  const auto read = [&](auto strategy) { reader->read(nKVQYAI100::kScaledSamples, samplesPerChannel, strategy, &count, nullptr, status); };
   if (sampleWidth == sizeof(i16))
     read(tInterleavedInputScalingStrategy(iScaler::kRawI16, static_cast<i16*>(codes)));
   else
     read(tInterleavedInputScalingStrategy(iScaler::kRawI32, static_cast<i32*>(codes)));
-  if (count != samplesPerChannel) status.setCode(kFewerSamples, "kvovru");
+  if (count != samplesPerChannel) status.setCode(kErrorSampleMissing, "kvovru");
   if (status == kOverrun || status == kOtherOverrun) status.clear().setCode(kCalibrationOverrun, "kvovru");
   return static_cast<u32>(count);
 }

@@ -58,7 +58,7 @@ std::unique_ptr<tEEPROMRuntime> tZEBEEPROMRuntimeManager::startRuntime(tStatus2&
   std::unique_ptr<tEEPROMRuntime> started(newObject<tEEPROMRuntime>(status, hostName, status));
   if (status.isFatal()) return started;
   started->eeprom.initialize(started->holder.getHost(), device, getPlace(), status);
-  started->eeprom.commit(status, 0);
+  started->eeprom.commit(status, kUpdateFlagClear);
   started->holder.start(status);
   const u32 id = started->eeprom.getPrimitiveID();
   started->holder.begin({{id, nKVWAJ100::kControlCommit}}, {{id, nKVWAJ100::kControlUncommit}}, status);

@@ -6,7 +6,8 @@
 
 // The steps from which the calibrators of analog inputs are put together.
 namespace nKVOVR100 {
-class tAIDataSupplier : public iCalDataSupplier {  // by a task that lasts for one point
+// Acquires the samples of one calibration point for a calibrator, by a task that lasts for that point.
+class tAIDataSupplier : public iCalDataSupplier {
  public:
   void setHostName(const tNString& name, tStatus2& status);
   void supply(const tCalibrationContext& context, tChannelSamples& samples, tStatus2& status) override;
@@ -17,7 +18,8 @@ class tAIDataSupplier : public iCalDataSupplier {  // by a task that lasts for o
   nKVWEZPR4TUH100::tAITaskFacade task;
 };
 
-class tAIAveragingPostProcessor : public iCalDataPostProcessor {  // the mean of a channel's samples is its point
+// Takes the mean of each channel's samples as its point, and adds that to the calibrator's data.
+class tAIAveragingPostProcessor : public iCalDataPostProcessor {
  public:
   tAIAveragingPostProcessor(const tAIDataSupplier& supplier, tCalibrationData& data) : supplier(supplier), data(data) {}
   void setProduct(const tProductDescriptor& module) { product = &module; }

@@ -40,7 +40,8 @@ void giveDataPoints(std::span<const T> points, tValuePtr& holder, tStatus2& stat
   if (iValue* copy = list.clone(status)) holder = tValuePtr(copy);
 }
 
-class tCalibrationHandle {  // of a manager's open external calibration: a token of the host, which is given back in any case
+// Stands for a calibration manager's open external calibration: a token of the host, which is given back in any case.
+class tCalibrationHandle {
  public:
   tCalibrationHandle() = default;
   tCalibrationHandle(const tCalibrationHandle&) = delete;
@@ -72,7 +73,8 @@ class tOpenStorage {
   i32 openingCode = 0;
 };
 
-class tStorageUpdate {  // of an open storage
+// Keeps an update of an open storage going while it exists. Whoever writes constants makes one first.
+class tStorageUpdate {
  public:
   tStorageUpdate(iCalibrationStorage& storage, tStatus2& status) : tStorageUpdate(storage, status, status) {}
   tStorageUpdate(iCalibrationStorage& storage, tStatus2& status, tStatus2& endStatus);

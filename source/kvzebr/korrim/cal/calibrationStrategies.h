@@ -5,19 +5,22 @@
 namespace nKVOVR100 {
 using tChannelSamples = tVector<tVector<f64>>;  // a list for each channel of the task, in its order
 
-class iCalContextCompilationStrategy {  // checks the context of a point, and adds the settings of its acquisition
+// A calibrator's first step for a point: checks its context, and adds the settings of its acquisition.
+class iCalContextCompilationStrategy {
  public:
   virtual ~iCalContextCompilationStrategy() = default;
   virtual void compile(tCalibrationContext& context, tStatus2& status) = 0;
 };
 
-class iCalDataSupplier {  // acquires the samples
+// A calibrator's second step for a point: acquires the samples that the context asks for.
+class iCalDataSupplier {
  public:
   virtual ~iCalDataSupplier() = default;
   virtual void supply(const tCalibrationContext& context, tChannelSamples& samples, tStatus2& status) = 0;
 };
 
-class iCalDataPostProcessor {  // turns them into calibration points
+// A calibrator's third step for a point: turns the samples into calibration points.
+class iCalDataPostProcessor {
  public:
   virtual ~iCalDataPostProcessor() = default;
   virtual void process(const tCalibrationContext& context, const tChannelSamples& samples, tStatus2& status) = 0;

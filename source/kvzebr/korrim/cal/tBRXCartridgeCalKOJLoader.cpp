@@ -1,12 +1,11 @@
 #include "tBRXCartridgeCalKOJLoader.h"
+#include "errorCodes.h"
 #include "nString.h"
 #include "tDeviceIdentity.h"
 #include "tHardwareConfigurationScope.h"
 
 namespace nKVOVR100 {
 using namespace nKVZODCF100;
-
-constexpr i32 kErrorNoCalibration = -50303;
 
 static IkojByteSourceEZPtr openImage(tHardwareConfigurationScope& configuration, const tGUID& module, tStatus2& status) {
   const IkojObjectEZPtr object = configuration.openObject(module, status);

@@ -2,7 +2,8 @@
 #include "names.h"
 
 namespace nKVOVR100 {
-class tCalibrationData {  // the points that a calibrator has taken in one range
+// The points that a calibrator has taken in one range. Its post-processor adds them, and the constants are computed from them.
+class tCalibrationData {
  public:
   struct tPoints {  // of one channel, in the order in which they were taken
     tVector<f64> measured, references;

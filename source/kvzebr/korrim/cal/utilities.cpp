@@ -14,8 +14,7 @@ const tProductDescriptor* askCalibratedProduct(tDriverProxy* device, tStatus2& s
 }
 
 bool isDataInterface(const nKVVUX100::tClass& wanted) {
-  using nKVVUX100::classOf;
-  return wanted == classOf<nKVWEZ110::iCalibrationDataCollector>() || wanted == classOf<nKVWEZ110::iCalibrationDataPointStrategy>();
+  return isOneOf<nKVWEZ110::iCalibrationDataCollector, nKVWEZ110::iCalibrationDataPointStrategy>(wanted);
 }
 
 tVector<tCIWString> expandChannelList(const tWString& list, tStatus2& status) {

@@ -32,8 +32,8 @@ void tTEDSRuntimeManager::runWithDataSheets(const tWork& work, tStatus2& status)
   dataSheets.initialize(runtime.getHost(), device, {product->teds->supervisor, kSensorDataSheetKind}, status);
   dataSheets.getSettings().module = {processor.misc.getPrimitiveID(), processor.processor.getPrimitiveID(), processor.bus.getPrimitiveID()};
   dataSheets.getSettings().batchID = processor.batch.getPrimitiveID();
-  processor.commit(status, 0);
-  dataSheets.commit(status, 0);
+  processor.commit(status, kUpdateFlagClear);
+  dataSheets.commit(status, kUpdateFlagClear);
 
   runtime.start(status);
   const u32 id = dataSheets.getPrimitiveID();
@@ -72,11 +72,10 @@ void tBRXCartridgeTEDSRuntimeManager::setUpModule(tModuleProcessor& processor, i
   if (!record.bus || !*record.firmware) status.setCode(kStatusNullReference, "kvovru");
   const tDeviceIdentity module = identifyDevice(device, wideName, status);
   if (status.isFatal()) return;
-  constexpr i32 kSampleMode = 2;
   processor.initialize(host, module, record.firmware, status);
   processor.addBus(*record.bus, user, status);
   processor.addMisc(status);
   processor.addWatchdogManager(status);
-  processor.misc.getSettings().mode = kSampleMode;
+  processor.misc.getSettings().mode = kSamplingMode;
 }
 }

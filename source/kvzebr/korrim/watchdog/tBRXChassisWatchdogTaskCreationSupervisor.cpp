@@ -12,7 +12,6 @@ using nKVQYRL100::iScaler, nKVQYRL100::tInterleavedOutputScalingStrategy, nKVTOQ
 
 namespace {
 constexpr u32 kBeginExpirationStates = 475, kEndExpirationStates = 476;  // requests to the watchdog
-constexpr i32 kErrorUnknownDeviceOrChannel = -200220, kErrorTaskWithoutWriter = -200092;
 
 struct tSample {  // one for each channel
   i32 mode;
@@ -24,7 +23,7 @@ void runOnce(tHiddenTask& task, const tSample* sample, tStatus2& status) {
   constexpr u32 kOfTheWatchdog = 0;
   task.setOnTiming(kWatchdogInteraction, kOfTheWatchdog, status);
   nKVQYAI100::tWriter* writer = sample && !status.isFatal() ? task->getWriter(status) : nullptr;
-  if (sample && !writer) status.setCode(kErrorTaskWithoutWriter, "kvovru");
+  if (sample && !writer) status.setCode(kErrorNoReaderOrWriter, "kvovru");
   task.run(&iTask::verify, status);
   task.run(&iTask::reserve, status);
   if (status.isFatal()) return;
@@ -44,7 +43,7 @@ void runOnce(tHiddenTask& task, const tSample* sample, tStatus2& status) {
 void addOutput(tHiddenTask& task, const tWString& name, i32 usage, tStatus2& status) {
   if (status.isFatal()) return;
   task.addChannels(name, kAnalogOutput, usage, status);
-  if (status == kErrorUnknownDeviceOrChannel) tError(kErrorPhysicalChannelUnknown).value(name, kUsageChannelName).raise(status.clear());
+  if (status == kErrorUnknownDevice) tError(kErrorPhysicalChannelUnknown).value(name, kUsageChannelName).raise(status.clear());
   const tProductDescriptor* module = findOutputProduct(getDeviceOfChannel(name, status), status);
   const tVector<tCIWString> channel{name};
   channel.checkAllocation(status);

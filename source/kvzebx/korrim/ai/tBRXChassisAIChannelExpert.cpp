@@ -1,14 +1,11 @@
 #include "tBRXChassisAIChannelExpert.h"
 #include "attributeHashes.h"
 #include "capabilityLookups.h"
+#include "rawFormats.h"
 #include "tBRXCartridgeAIChannelExpert.h"
 #include "tDefault.h"
 
 namespace nKVOVX100 {
-namespace {
-enum tRawFormat : i32 { kUnsigned16 = 3, kSigned16, kUnsigned32, kSigned32 };
-}
-
 const iAttributeHash& tBRXChassisAIChannelExpert::getKeys() const { return kBRXChassisAIChannelExpertAttributeHash; }
 
 void tBRXChassisAIChannelExpert::setUp(tStatus2& status) {
@@ -41,8 +38,8 @@ std::pair<u32, u32> tBRXChassisAIChannelExpert::getScanKey(tStatus2& status) {
 
 u32 tBRXChassisAIChannelExpert::getRawWidth(tStatus2& status) {
   const i32 format = rawFormat.getValue(status);
-  if (format < kUnsigned16 || format > kSigned32) status.setCode(kStatusUnexpected, "kvovru");
-  return format < kUnsigned32 ? sizeof(u16) : sizeof(u32);
+  if (format < kRawU16 || format > kRawI32) status.setCode(kStatusUnexpected, "kvovru");
+  return format < kRawU32 ? sizeof(u16) : sizeof(u32);
 }
 
 void tBRXChassisAIChannelExpert::compareWithScan(tScanTransfer& scan, tStatus2& status) {
@@ -70,7 +67,7 @@ void tBRXChassisAIChannelExpert::compareWithScan(tScanTransfer& scan, tStatus2& 
 nKVOVR100::tAIFrontEndChannelRecord tBRXChassisAIChannelExpert::buildRecord(tStatus2& status) {
   const tNamingScope errorsNameTheChannel(name, status);
   getRawWidth(status);
-  const bool isSigned = rawFormat.getCoercedValue() == kSigned16 || rawFormat.getCoercedValue() == kSigned32;
+  const bool isSigned = rawFormat.getCoercedValue() == kRawI16 || rawFormat.getCoercedValue() == kRawI32;
   nKVOVR100::tAIFrontEndChannelRecord result;
   result.minimum = tScaledDecimal{.mantissa = isSigned ? -1 : 0, .kind = 0};
   result.maximum = tScaledDecimal{.mantissa = 1, .kind = 0};

@@ -118,7 +118,6 @@ class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtu
   bool isPerChannelMode = false;
   tAttribute<u32> startRepeats{kRetriggerable}, referenceRepeats{kReferenceRetriggerable};
   u32 triggerCount = 0;
-  static constexpr f64 kNoWindow = tChassisTriggerHolder::kNoWindow;
   f64 triggerWindow = kNoWindow, retriggerWindow = kNoWindow;  // s
 
   tBRXCartridgeAITimingExpert* timebaseModule = nullptr;  // makes the sample clock; null: no delta-sigma module does

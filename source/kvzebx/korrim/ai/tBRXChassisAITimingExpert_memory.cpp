@@ -132,7 +132,7 @@ void tBRXChassisAITimingExpert::resolveRetriggering(tStatus2& status) {
   const f64 mostChannels = std::ranges::max(groupedModules, {}, &tModule::channelCount).channelCount;
   const u64 samples = samplesPerChannel.getRequestedValue(), mostSamples = floorToU32((memory.memorySize - 1.0) * 2 / mostChannels);
   if (samples < memory.minimumSamples || samples > mostSamples)
-    return refuseOutsideRange<u64>(kSamplesPerChannel, samples, memory.minimumSamples, mostSamples, status);
+    return tError(kErrorUnsupportedValue).outside<u64>(kSamplesPerChannel, samples, memory.minimumSamples, mostSamples).raise(status);
   const f64 recordSize = std::ceil(static_cast<f64>(samples) * mostChannels / 2) + 1;
   const u32 mostTriggers = std::min(memory.maximumTriggerCount, floorToU32(memory.memorySize / recordSize));
 
@@ -158,7 +158,8 @@ void tBRXChassisAITimingExpert::resolveRetriggering(tStatus2& status) {
 
 // A count of 0 leaves it to the repeat enable: as many as fit, or one.
 void tBRXChassisAITimingExpert::resolveTriggerCount(u32 maximum, tAttribute<u32>& count, tAttribute<u32>& repeats, tStatus2& status) {
-  if (count.getRequestedValue() > maximum) return refuseOutsideRange<u32>(count.getID(), count.getRequestedValue(), 0, maximum, status);
+  if (count.getRequestedValue() > maximum)
+    return tError(kErrorUnsupportedValue).outside<u32>(count.getID(), count.getRequestedValue(), 0, maximum).raise(status);
   const u32 wanted = isSetByUser(count) ? count.getRequestedValue() : 0;
   const bool wantsRepeats = isSetByUser(repeats) && repeats.getRequestedValue() != 0;
   const auto conflict = [&] {

@@ -128,9 +128,9 @@ void tBRXChassisAITimingExpert::commitSyncPulseSettings(tStatus2& status) {
   settings.isLineDeferred = pulseLine < 0;
   settings.delay = ceilToU32(pulseDelay.getValue(status) * 1000);
   settings.identifier = {owner->chassis.device, kSyncPulseGeneratorKind, pulseLine, status};
-  generator.commit(status, 1);
+  generator.commit(status, kUpdateFlagSet);
   commitModuleTimer(status);
-  changeDetection.commit(status, 1);
+  changeDetection.commit(status, kUpdateFlagSet);
   if (hasTimedSyncPulse()) commitTimedSyncPulse(status);
 }
 
@@ -146,7 +146,7 @@ void tBRXChassisAITimingExpert::commitTimedSyncPulse(tStatus2& status) {
   pulseTimeTrigger.compile(in, status);
   context.compileRoute(pulseSourceRoute, 0, std::move(in), status);
   checkSyncPulseBeforeStart(attributes, syncDomain.isOwn(), status);
-  pulseTimeRouting.commit(status, 1);
+  pulseTimeRouting.commit(status, kUpdateFlagSet);
 }
 
 void tBRXChassisAITimingExpert::routeSyncPulse(tStatus2& status) {
@@ -176,7 +176,7 @@ void tBRXChassisAITimingExpert::commitModuleTimer(tStatus2& status) {
     return timerTimebaseRoute.release(0, status);
   }
   timer.getSettings().runtimeData.identifier = {owner->chassis.device, kTimerKind, static_cast<i32>(timerSlot), status};
-  timer.commit(status, 1);
+  timer.commit(status, kUpdateFlagSet);
 
   const char* trigger = triggers.reference.getTriggerType(status) == kNone ? "StartTrigger" : "ReferenceTrigger";
   auto& routing = timerRouting.getSettings();
@@ -185,7 +185,7 @@ void tBRXChassisAITimingExpert::commitModuleTimer(tStatus2& status) {
                                        engineTerminal(kEngineUnknown, trigger, status), status);
   routing.destination = getTimerTerminal("Timer", status);
   routing.isEnabled = generatesPulse;
-  timerRouting.commit(status, 1);
+  timerRouting.commit(status, kUpdateFlagSet);
   context.compileRoute(timerTimebaseRoute, 0, {.source = nTerminals::k80MHzTimebase, .destinations = {getTimerTerminal("TimerTimebase", status)}},
                        status);
 }

@@ -1,5 +1,6 @@
 #include "tBRXChassisAITimingExpert.h"
 #include "numbers.h"
+#include "errorCodes.h"
 
 // All delta-sigma modules of a task run from one timebase. One of them divides it into the sample clock, which the engine hands on.
 namespace nKVOVX100 {
@@ -8,8 +9,6 @@ enum : i32 {
   kErrorReferenceSourceConflict = -200415,
   kErrorReferenceRateUnknown = -200735,
   kErrorReferenceConflict = -200744,
-  kErrorRateNeeded = -201087,
-  kErrorTimebaseRateConflict = -201089,
   kErrorTimebaseRateNeeded = -201096
 };
 
@@ -75,7 +74,7 @@ void tBRXChassisAITimingExpert::resolveDSATiming(tStatus2& status) {
   timebaseModule = nullptr;
   sharesOwnTimebase = false;
   if (status.isFatal() || !hasChannels(kDeltaSigma)) return;
-  if (!sampleClock.getRequestedRate(status).known) status.setCode(kErrorRateNeeded, "kvovru");
+  if (!sampleClock.getRequestedRate(status).known) status.setCode(kErrorRateNotSet, "kvovru");
 
   sharesOwnTimebase = isInternalTimebaseSource(getTimebasePair().source.getRequestedValue(), status) && syncRole.getRequestedValue() != kClockSlave;
   if (status.isFatal()) return;

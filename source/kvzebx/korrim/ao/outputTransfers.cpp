@@ -1,6 +1,7 @@
 #include "outputTransfers.h"
 #include "attributeAccess.h"
 #include "attributeStates.h"
+#include "errorCodes.h"
 #include "outputModes.h"
 #include "tBRXChassisAOTimingExpert.h"
 
@@ -9,15 +10,12 @@ using namespace nKVWAJ100;
 using namespace nKVPUQDR100;
 
 namespace {
-constexpr i32 kErrorBufferNeedsDMA = -200767, kErrorDMANeedsBuffer = -200768, kErrorWaitModeWithoutBuffer = -200923;
-constexpr i32 kErrorBufferExceedsFIFO = -200341, kErrorBufferNotMultipleOfBlock = -200877;
-constexpr i32 kErrorBulkSettingWithoutBuffer = -200454, kErrorBulkSettingNotOnBus = -201262;
+constexpr i32 kErrorBufferNeedsDMA = -200767, kErrorDMANeedsBuffer = -200768, kErrorBulkSettingWithoutBuffer = -200454;
 
 constexpr i32 kWheneverThereIsRoom = 10242;  // the only request condition of a DMA transfer
 constexpr i32 kBulkCondition = 2;            // the same for the timing controller
 constexpr u32 kImmediateKind = 2, kImmediateWidth = 2;
 constexpr u32 kProgressRequest = 258;  // the stream asks the timing controller with it
-constexpr u32 kLastDataPath = 2;
 
 u32 narrow(u64 value, tStatus2& status) {
   if (value > kAllOnes) status.setCode(kStatusOverflow, "kvovru");
@@ -63,7 +61,7 @@ void tOutputTransfer::refuseWaitMode(tStatus2& status) const {
              *sampleMode = needAttribute(timing, kSampleMode, status);
   const auto* bufferSize = needAttribute(*context.attributes, kOutputBufferSize, status);
   if (status.isFatal()) return;
-  tError(kErrorWaitModeWithoutBuffer)
+  tError(kErrorWaitModeAgainstTiming)
       .conflicting(*waitMode)
       .conflicting(*timingType)
       .conflicting(*sampleMode)
@@ -118,7 +116,7 @@ void tChassisAOImmedDataTransferSubExpert::compile(tStatus2& status) {
   terminal.setRawDataWidth(narrow(u64{kImmediateWidth} * getChannelCount(), status));
   terminal.setPrimitiveID(transfer.getPrimitiveID());
   terminal.setMaskingEnabled(1);
-  transfer.commit(status, kUpdateSettings);
+  transfer.commit(status, kUpdateFlagSet);
 }
 
 void tChassisAOImmedDataTransferSubExpert::release(tStatus2& status) {
@@ -210,8 +208,11 @@ void tChassisAOBulkTransferSubExpert::configureBuffer(u64 bufferSize, tStatus2& 
 
 // What the chassis has of them, and how it is reached.
 void tChassisAOBulkTransferSubExpert::configureEndpoint(u64 bufferSize, tStatus2& status) {
-  static constexpr std::pair<tDMAParameter, u32> kOptions[] = {
-      {kDMAOutputOption1, 0}, {kDMAOutputOption2, 0}, {kDMAOutputOption3, 1}, {kDMATransferOption1, 255}, {kDMATransferOption2, 2}};
+  static constexpr std::pair<tDMAParameter, u32> kOptions[] = {{kDMAOutputOption1, 0},
+                                                               {kDMAOutputOption2, 0},
+                                                               {kDMAOutputOption3, 1},
+                                                               {kDMATransferOption1, kFamilyTransferOption1},
+                                                               {kDMATransferOption2, kFamilyTransferOption2}};
   for (const auto& [option, value] : kOptions) dma->set(option, value, status);
 
   const u32 deviceBytes = narrow(readValue(*context.attributes, kOutputOnboardBufferSize, status) * sampleWidth * getChannelCount(), status);
@@ -256,7 +257,7 @@ void tChassisAOBulkTransferSubExpert::compile(tStatus2& status) {
   controller.transferCondition = kBulkCondition;
   controller.isRegenerated = settings.isRegenerated;
   controller.transferID = transfer.getPrimitiveID();
-  transfer.commit(status, kUpdateSettings);
+  transfer.commit(status, kUpdateFlagSet);
 }
 
 void tChassisAOBulkTransferSubExpert::release(tStatus2& status) {

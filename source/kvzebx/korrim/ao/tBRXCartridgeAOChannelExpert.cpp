@@ -17,10 +17,9 @@ using nKVQYEL200::iOutputProviderExpert;
 namespace {
 enum tTopCodeMode : u32 { kReachesMaximum, kEndsOneCodeBelow };
 
-i32 getRawFormat(u32 resolution, bool isBipolar, tStatus2& status) {
-  if (resolution == 16) return isBipolar ? kRawI16 : kRawU16;
-  if (resolution != 24) status.setCode(kStatusUnexpected, "kvovru");
-  return isBipolar ? kRawI32 : kRawU32;
+i32 getConverterFormat(u32 resolution, bool isBipolar, tStatus2& status) {
+  if (resolution != 16 && resolution != 24) status.setCode(kStatusUnexpected, "kvovru");
+  return getRawFormat(resolution, isBipolar);
 }
 }
 
@@ -124,7 +123,7 @@ void tBRXCartridgeAOChannelExpert::compileOutputScaling(tStatus2& status) {
   if (status.isFatal()) return;
   const tNamingScope errorsNameTheChannel(name, status);
   const f64 minimum = ranges.outputRange.getMinimum(status), maximum = ranges.outputRange.getMaximum(status);
-  const i32 format = getRawFormat(place.getRecord().resolution, ranges.isBipolar, status);
+  const i32 format = getConverterFormat(place.getRecord().resolution, ranges.isBipolar, status);
   const f64 highest = getHighestValue(status);
   setOnParent(kOutputRawFormat, format, status);
 

@@ -14,7 +14,6 @@ using namespace nKVWAJ100;
 
 namespace {
 constexpr i32 kErrorPhysicalChannelUsedTwice = -200371;
-constexpr i32 kClockedOutputMode = 3, kNarrowTransfer = 1;  // of the misc settings, of the FIFO
 
 // The converters answer each of these requests with a bit for each channel.
 constexpr tCodeRow<u32> kStatusRequests[] = {{kOutputStatus10730.channels, 259},
@@ -127,7 +126,7 @@ void tBRXCartridgeAODeviceExpert::compile(tStatus2& status) {
   const i32 timingMode = readValue<iChannelExpert>(*channels.getAll().front(), kOutputTimingMode, status);
   converters.getSettings().channels = compileChannels(status);
   converters.getSettings().checkStatus(status);
-  converters.commit(status, kUpdateSettings);
+  converters.commit(status, kUpdateFlagSet);
   if (timingMode != kSoftwareTimed && timingMode != kClocked && timingMode != kClockedOnDemand) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return;
 
@@ -141,10 +140,10 @@ void tBRXCartridgeAODeviceExpert::compile(tStatus2& status) {
 
 void tBRXCartridgeAODeviceExpert::compileProgram(i32 timingMode, tStatus2& status) {
   const tProcessorRecord& processor = *identity.product->processor;
-  program.misc.getSettings().mode = timingMode == kClocked ? kClockedOutputMode : 0;
+  program.misc.getSettings().mode = timingMode == kClocked ? nKVOVR100::kClockedOutputMode : 0;
   setOutputMiscWords(*identity.product, program.misc.getSettings(), status);
   program.setFirmware(!isHardwareTimed && processor.onDemandFirmware ? processor.onDemandFirmware : processor.firmware, status);
-  program.commit(status, kUpdateSettings);
+  program.commit(status, kUpdateFlagSet);
 }
 
 // Whatever a clock puts out follows a scan list; only a stream of samples passes the FIFO.
@@ -154,7 +153,7 @@ void tBRXCartridgeAODeviceExpert::compileDataPath(i32 timingMode, tStatus2& stat
     for (const auto& channel : channels.getAll()) addresses.push_back(nKVOVR100::outputChannelAddress(identity.slotIndex, channel->getIndex()));
     addresses.checkAllocation(status);
     scanList.getSettings().addresses = std::move(addresses);
-    scanList.commit(status, kUpdateSettings);
+    scanList.commit(status, kUpdateFlagSet);
   } else {
     scanList.uncommit(status);
   }
@@ -162,10 +161,10 @@ void tBRXCartridgeAODeviceExpert::compileDataPath(i32 timingMode, tStatus2& stat
   if (timingMode != kClocked) return program.fifo.uncommit(status);
   auto& fifo = program.fifo.getSettings();
   fifo.isOutput = 1;
-  fifo.transferKind = kNarrowTransfer;
+  fifo.transferKind = nKVOVR100::kNarrowTransfer;
   fifo.bytesPerScan = static_cast<u16>(sampleWidth / 8 * channels.getAll().size());
   fifo.sampleWidth = static_cast<u8>(sampleWidth);
-  program.fifo.commit(status, kUpdateSettings);
+  program.fifo.commit(status, kUpdateFlagSet);
 }
 
 void tBRXCartridgeAODeviceExpert::describeDeltaSigmaChannels(tStatus2& status) {

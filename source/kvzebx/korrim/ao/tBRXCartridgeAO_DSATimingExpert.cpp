@@ -194,10 +194,7 @@ void tBRXCartridgeAO_DSATimingExpert::routeTimebase(tStatus2& status) {
       useFastTerminals({tOversampleTaker::kOutputModule, *module, *task, *terminals, syncRole.getValue(status)}, source, slot, status);
   if (isFast && !(timebaseRate.getValue(status) >= kSlowestFastTimebase))
     tError(kErrorUnsupportedValue)
-        .property(kSampleTimebaseRate)
-        .value(timebaseRate.getCoercedValue(), kUsageRequestedValue)
-        .value(module->product->timebases->rate, kUsageMaximum)
-        .value(kSlowestFastTimebase, kUsageMinimum)
+        .outside(kSampleTimebaseRate, timebaseRate.getCoercedValue(), kSlowestFastTimebase, module->product->timebases->rate)
         .raise(status);
   routes.compile(kOversampleExport,
                  {.source = source, .destinations = {slot}, .modifiers = kInvertSignal, .sourceAttribute = kSampleTimebaseSource.id}, status);
@@ -221,14 +218,14 @@ void tBRXCartridgeAO_DSATimingExpert::routeSyncPulse(tStatus2& status) {
   routes.compile(
       kSyncPulseIn,
       {.source = pulse, .destinations = {slot}, .modifiers = kInvertSignal, .sourceAttribute = kSyncPulseTerminal.id, .deferred = &deferred}, status);
-  if (!deferred.routeSpecifiers.empty()) syncPulseRouting->commit(status, kUpdateSettings);
+  if (!deferred.routeSpecifiers.empty()) syncPulseRouting->commit(status, kUpdateFlagSet);
 }
 
 void tBRXCartridgeAO_DSATimingExpert::compile(tClockSource source, tStatus2& status) {
   tBRXCartridgeAOTimingExpert::compile(source, status);
   if (status.isFatal()) return;
   routeTimebase(status);
-  controller.commit(status, kUpdateSettings);
+  controller.commit(status, kUpdateFlagSet);
   routeSyncPulse(status);
   routes.compile(kInterrupt, {.source = nTerminals::kAOSampleClock, .destinations = {getSlotTerminal("Interrupt", status)}, .mustDiffer = true},
                  status);

@@ -1,6 +1,7 @@
 #include "tBRXChassisAODeviceExpert.h"
 #include "attributeHashes.h"
 #include "attributeStates.h"
+#include "errorCodes.h"
 #include "outputModes.h"
 #include "tBRXCartridgeAODeviceExpert.h"
 #include "tDefault.h"
@@ -12,8 +13,7 @@ using namespace nKVWAJ100;
 using nKVVUX100::classOf;
 
 namespace {
-constexpr i32 kErrorNoChannels = -200478, kErrorBufferWithoutClock = -200217, kErrorClockWithPolling = -201026;
-constexpr i32 kErrorTooManyChannelsToRegenerate = -201365, kErrorRegenerationForbidden = -200656, kErrorRegenerationWithPolling = -200819;
+constexpr i32 kErrorTooManyChannelsToRegenerate = -201365, kErrorRegenerationWithPolling = -200819;
 
 constexpr u64 kDefaultBufferSize = 1000;
 constexpr u32 kDefaultBulkSize = 32768, kDefaultBulkCount = 4;  // on a bus
@@ -63,8 +63,8 @@ iChannelExpert* tBRXChassisAODeviceExpert::makeOutput(const tCIWString& name, co
 
 tObject* tBRXChassisAODeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   if (status.isFatal()) return nullptr;
-  if (wanted == classOf<iTerminalProviderExpert>() || wanted == classOf<iControlProviderExpert>()) return this;
-  if (wanted == classOf<iTimingExpert>() || wanted == classOf<nKVVIQ200::iSupportedSyncStrategies>()) return timing.get();
+  if (isOneOf<iTerminalProviderExpert, iControlProviderExpert>(wanted)) return this;
+  if (isOneOf<iTimingExpert, nKVVIQ200::iSupportedSyncStrategies>(wanted)) return timing.get();
   return wanted == classOf<nKVVIQ200::iWaitForValidTimestamp>() && timing.get() && getChassis().timeSync ? timing.get() : nullptr;
 }
 
@@ -137,7 +137,7 @@ void tBRXChassisAODeviceExpert::checkAgreesWithFirst(tChannel& channel, tStatus2
 }
 
 void tBRXChassisAODeviceExpert::checkOnboardRegeneration(tChannel& channel, tStatus2& status) {
-  if (regenerationMode.getValue(status) == kDoNotRegenerate) status.setCode(kErrorRegenerationForbidden, "kvovru");
+  if (regenerationMode.getValue(status) == kDoNotRegenerate) status.setCode(kErrorOnboardMemoryMustRegenerate, "kvovru");
   if (channel.mechanism.getValue(status) == kPolled && isSetByUser(channel.mechanism)) status.setCode(kErrorRegenerationWithPolling, "kvovru");
   for (iDeviceExpert* child : children) {
     const auto* module = objectCast<tBRXCartridgeAODeviceExpert>(child, status);
@@ -248,7 +248,7 @@ void tBRXChassisAODeviceExpert::compileConverters(i32 timingMode, tStatus2& stat
 
   converters.getSettings().addresses = std::move(addresses);
   converters.getSettings().values = std::move(converterIDs);
-  converters.commit(status, kUpdateSettings);
+  converters.commit(status, kUpdateFlagSet);
 }
 
 void tBRXChassisAODeviceExpert::chooseTransfer(i32 timingMode, tStatus2& status) {

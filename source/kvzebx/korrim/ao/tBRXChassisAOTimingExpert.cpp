@@ -2,6 +2,7 @@
 #include "attributeAccess.h"
 #include "attributeHashes.h"
 #include "attributeStates.h"
+#include "errorCodes.h"
 #include "numbers.h"
 #include "outputModes.h"
 #include "tDefault.h"
@@ -14,7 +15,7 @@ using namespace nKVWAJ100;
 using nTerminals::kAOSampleClock, nTerminals::kAOSampleClockTimebase, nTerminals::kAOStartTrigger, nTerminals::kAOPauseTrigger;
 
 namespace {
-constexpr i32 kErrorRateNotSet = -201087, kErrorClockedOnDemandWithClock = -200831, kErrorSinglePointOnDemand = -200997;
+constexpr i32 kErrorClockedOnDemandWithClock = -200831;
 constexpr i32 kWarningRateAboveModule = 200040;
 
 constexpr tTimestampRow kTimestampRows[] = {kSampleClockTimestampRow, kStartTimestampRow};
@@ -194,8 +195,8 @@ void tBRXChassisAOTimingExpert::gatherModuleMaxima(tStatus2& status) {
 void tBRXChassisAOTimingExpert::takeClockOfModule(const tDeviceIdentity& module, tStatus2& status) {
   const tCIWString clock = fullTerminal(*terminals, module, 0, kAOSampleClock, status);
   const tCIWString& wanted = clockRoute.source.getRequestedValue();
-  const bool isOtherWanted = isSetByUser(clockRoute.source) && !wanted.empty() && wanted != nTerminals::kOnboardClock &&
-                             !terminals->isSameTerminal(wanted, clock, chassis->device, status);
+  const bool isOtherWanted =
+      isSetByUser(clockRoute.source) && !namesOnboardClock(wanted) && !terminals->isSameTerminal(wanted, clock, chassis->device, status);
   if (isOtherWanted && syncRole.getValue(status) != kClockSlave) tError(kErrorClockSourceConflict).attribute(clockRoute.source).raise(status);
   clockRoute.source.setCoercedValue(clock, status);
   clockRoute.polarity.setCoercedValue(kFalling, status);
@@ -237,7 +238,7 @@ i32 tBRXChassisAOTimingExpert::compileTiming(u32 channelCount, bool isBuffered, 
   syncPulse.clearRoutes(status);
   startTimeRouting.getSettings().clearRouteSpecifiers(status);
   for (auto* module : modules.getAll()) module->syncPulseRouting = &syncPulse.userRouting;
-  if (isHardwareTimed) controller.commit(status, kUpdateSettings);
+  if (isHardwareTimed) controller.commit(status, kUpdateFlagSet);
   if (modules.hasDeltaSigma()) syncPulse.compile(syncDomain.isOwn(), status);
 
   const tTimebaseRecord& timebases = *chassis->product->timebases;
@@ -252,7 +253,7 @@ i32 tBRXChassisAOTimingExpert::compileTiming(u32 channelCount, bool isBuffered, 
   timestamps.compile(status);
   compileTriggers(status);
   if (startTrigger.type.getValue(status) == kTime || startTimeRouting.isCommitted())  // once registered it stays, but learns that it has no route
-    startTimeRouting.commit(status, kUpdateSettings);
+    startTimeRouting.commit(status, kUpdateFlagSet);
   clockExports.compileExportedSignal(kAOSampleClock, 0, status);
   if (isHardwareTimed)
     fillController(isBuffered, status);
@@ -265,7 +266,7 @@ i32 tBRXChassisAOTimingExpert::compileTiming(u32 channelCount, bool isBuffered, 
 void tBRXChassisAOTimingExpert::decideOnHardwareTiming(tStatus2& status) {
   const bool isOnDemand = timingType.getValue(status) == kOnDemand;
   if (isOnDemand && sampleMode.getValue(status) == kSinglePoint)
-    tError(kErrorSinglePointOnDemand).attribute(timingType).attribute(sampleMode).raise(status);
+    tError(kErrorSinglePointWithoutClock).attribute(timingType).attribute(sampleMode).raise(status);
   if (!status.isFatal()) isHardwareTimed = isOnDemand ? isClockedOnDemand.getValue(status) != 0 : timingType.getCoercedValue() == kSampleClock;
 }
 
@@ -383,7 +384,7 @@ void tBRXChassisAOTimingExpert::compileFilterLines(tStatus2& status) {
 }
 
 void tBRXChassisAOTimingExpert::commitSettings(tStatus2& status) {
-  if (isHardwareTimed) controller.commit(status, kUpdateSettings);
+  if (isHardwareTimed) controller.commit(status, kUpdateFlagSet);
   u32 slotMask = 0;
   for (auto* module : modules.getDeltaSigma()) slotMask |= 1u << module->getModule().slotIndex % 32;
   if (slotMask != 0) syncPulse.commit(slotMask, controller.getSettings().transferID, status);

@@ -129,7 +129,7 @@ std::optional<tTimebase> tBRXChassisAOTimingSampleTimebaseSubExpert::findOwn(con
 
 void tBRXChassisAOTimingSampleTimebaseSubExpert::choose(tStatus2& status) {
   const tCIWString& wanted = source.getRequestedValue();
-  const bool isRateSet = isSet(rate), isNamed = !wanted.empty() && wanted != nTerminals::kOnboardClock;
+  const bool isRateSet = isSet(rate), isNamed = !namesOnboardClock(wanted);
   std::optional<tTimebase> timebase = isNamed ? findOwn(wanted, status) : std::nullopt;
   const bool isOutside = isNamed && !timebase && !terminals->isSameTerminal(wanted, source.getDefaultValue(), chassis->device, status);
   if (status.isFatal()) return;
@@ -156,7 +156,7 @@ void tBRXChassisAOTimingSampleTimebaseSubExpert::compile(i32 syncRole, tStatus2&
   route.compile(0,
                 {.source = from,
                  .destinations = {to},
-                 .modifiers = edge.getValue(status) == kFalling ? kInvertSignal : 0,
+                 .modifiers = edge.getValue(status) == kFalling ? kInvertSignal : kKeepSignal,
                  .sourceAttribute = kSampleTimebaseSource.id,
                  .polarityAttribute = kSampleTimebaseEdge.id,
                  .spansSegments = spansSegments},

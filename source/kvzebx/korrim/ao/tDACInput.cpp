@@ -42,12 +42,7 @@ f64 tDACInput::validateValue(tStatus2& status) {
   if (isExternal()) {
     const tLimits& limits = place.getRecord().*kind.externalLimits;
     if (!(wanted >= limits.minimum && wanted <= limits.maximum))
-      tError(kErrorUnsupportedValue)
-          .property(value.getID())
-          .value(wanted.value, kUsageRequestedValue)
-          .value(limits.maximum, kUsageMaximum)
-          .value(limits.minimum, kUsageMinimum)
-          .raise(status);
+      tError(kErrorUnsupportedValue).outside(value.getID(), wanted.value, limits.minimum, limits.maximum).raise(status);
     return wanted.value;
   }
   for (const f64 internal : getInternalValues())

@@ -129,7 +129,7 @@ void tOutputSyncPulse::compile(bool isDomainOwn, tStatus2& status) {
     routes.compile(kFromSource, route, status);
     checkSyncPulseBeforeStart(*attributes, isDomainOwn, status);
   }
-  if (isByTime() || timeRouting.isCommitted()) timeRouting.commit(status, kUpdateSettings);  // also tells it that it has no route any more
+  if (isByTime() || timeRouting.isCommitted()) timeRouting.commit(status, kUpdateFlagSet);  // also tells it that it has no route any more
   compileExports(status);
 }
 
@@ -152,12 +152,12 @@ void tOutputSyncPulse::commit(u32 slotMask, u32 transferID, tStatus2& status) {
     route.deferred = &sourceRouting.getSettings();
     routes.compile(kFromSource, route, status);
   }
-  generator.commit(status, kUpdateSettings);
+  generator.commit(status, kUpdateFlagSet);
   detection.getSettings().slotMask = slotMask;
   detection.getSettings().transferID = transferID;
-  detection.commit(status, kUpdateSettings);
-  sharedDetection.commit(status, kUpdateSettings);
+  detection.commit(status, kUpdateFlagSet);
+  sharedDetection.commit(status, kUpdateFlagSet);
   for (auto* routing : {&sourceRouting, &userRouting})
-    if (!routing->getSettings().routeSpecifiers.empty()) routing->commit(status, kUpdateSettings);
+    if (!routing->getSettings().routeSpecifiers.empty()) routing->commit(status, kUpdateFlagSet);
 }
 }

@@ -91,7 +91,7 @@ void tBRXCartridgeCIChannelExpert::exportChannelAttributes(nKVVUX100::iObjectWri
 }
 
 tObject* tBRXCartridgeCIChannelExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
-  const bool isOffered = wanted == nKVVUX100::classOf<iInputProviderExpert>() || wanted == nKVVUX100::classOf<iInputProviderExpert2>();
+  const bool isOffered = isOneOf<iInputProviderExpert, iInputProviderExpert2>(wanted);
   return isOffered && !status.isFatal() ? this : nullptr;
 }
 

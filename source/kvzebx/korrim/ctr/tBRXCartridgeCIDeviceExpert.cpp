@@ -1,6 +1,7 @@
 #include "tBRXCartridgeCIDeviceExpert.h"
 #include "attributeHashes.h"
 #include "counterLineCheck.h"
+#include "errorCodes.h"
 #include "lookups.h"
 #include "tDefault.h"
 
@@ -11,10 +12,9 @@ using namespace nKVWAJ100;
 using nKVOVR100::tCICounterList, nKVVUX100::classOf;
 
 namespace {
-constexpr i32 kErrorPhysicalChannelInUse = -200072, kErrorSharedLevelsDiffer = -209807;
+constexpr i32 kErrorSharedLevelsDiffer = -209807;
 constexpr f64 kUnusedSharedLevel = 4.0;  // V
 constexpr u32 kLevelFractionBits = 11;
-constexpr i32 kByHighSpeedBus = 0;  // how the samples leave the module
 
 u32 toLevelCode(f64 level) {
   return truncateTo<u16>((level - std::trunc(level)) * (1 << kLevelFractionBits)) | u32{truncateTo<u16>(level)} << kLevelFractionBits;
@@ -60,7 +60,7 @@ void tBRXCartridgeCIDeviceExpert::setParentExpert(iDeviceExpert* newParent, tSta
 tObject* tBRXCartridgeCIDeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   if (status.isFatal()) return nullptr;
   if (wanted == classOf<iTimingExpert>()) return timing.get();
-  return wanted == classOf<iControlProviderExpert>() || wanted == classOf<iCapsProvider>() ? this : nullptr;
+  return isOneOf<iControlProviderExpert, iCapsProvider>(wanted) ? this : nullptr;
 }
 
 // Channels.
@@ -127,9 +127,9 @@ void tBRXCartridgeCIDeviceExpert::compile(tStatus2& status) {
   timing.get()->compile(status);
   compileArmStart(list, status);
   checkSharedLines(list, timing.get()->isArmStartSourceLocal(), status);
-  counterSettings.commit(status, 0);
+  counterSettings.commit(status, kUpdateFlagClear);
   updateExpressions(status);
-  subsystem.commit(status, 0);
+  subsystem.commit(status, kUpdateFlagClear);
   commitProgram(status);
 }
 
@@ -184,27 +184,21 @@ void tBRXCartridgeCIDeviceExpert::commitProgram(tStatus2& status) {
   misc.kindCount = getCartridgeKindCount(product.processor->kind, status);
   misc.hasNoConverterFlag = misc.isKindNine = 1;
   misc.resolution = product.counters->resolution;
-  program.commit(status, 1);
+  program.commit(status, kUpdateFlagSet);
 
   const u32 width = product.counters->sampleWidth;
   nKVOVR100::tBRXCartridgeFIFOSettings& fifo = program.fifo.getSettings();
-  fifo.transferKind = kByHighSpeedBus;
+  fifo.transferKind = nKVOVR100::kHighSpeedTransfer;
   fifo.bytesPerScan = static_cast<u16>((getCounterCount() + statusChannels.getAll().size()) * width);
   fifo.sampleWidth = static_cast<u8>(std::min<u32>(width, sizeof(u32)) * 8);
-  program.fifo.commit(status, 1);
+  program.fifo.commit(status, kUpdateFlagSet);
 }
 
 // Running.
 
 void tBRXCartridgeCIDeviceExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   timing.get()->addCommitControlOperations(adder, status);
-  tControlList(adder, status)
-      .add(program.batch, kControlBatchBegin)
-      .add(program.misc, kControlCommit)
-      .add(program.highSpeedBus, kControlCommit)
-      .add(program.processor, kControlCommit)
-      .add(program.fifo, kControlCommit)
-      .add(program.batch, kControlBatchEnd);
+  program.addInputCommitOperations(adder, status);
 }
 
 void tBRXCartridgeCIDeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
@@ -216,12 +210,7 @@ void tBRXCartridgeCIDeviceExpert::addStopControlOperations(tControlOperationAdde
 }
 
 void tBRXCartridgeCIDeviceExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status)
-      .add(program.batch, kControlBatchBegin)
-      .add(program.processor, kControlUncommit)
-      .add(program.highSpeedBus, kControlUncommit)
-      .add(program.misc, kControlUncommit)
-      .add(program.batch, kControlBatchEnd);
+  program.addInputUncommitOperations(adder, status);
   timing.get()->addUncommitControlOperations(adder, status);
 }
 }

@@ -36,9 +36,7 @@ iAttribute* tBRXCartridgeCITimingExpert::queryTimingAttributePtr(u32 id, tStatus
 }
 
 tObject* tBRXCartridgeCITimingExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
-  using nKVVUX100::classOf;
-  const bool isOffered =
-      wanted == classOf<iTimingExpert>() || wanted == classOf<iBRXCartridgeAITimingExpert>() || wanted == classOf<iTimingExpertWithQueryInterface>();
+  const bool isOffered = isOneOf<iTimingExpert, iBRXCartridgeAITimingExpert, iTimingExpertWithQueryInterface>(wanted);
   return isOffered && !status.isFatal() ? this : nullptr;
 }
 
@@ -73,8 +71,8 @@ void tBRXCartridgeCITimingExpert::compile(tStatus2& status) {
   nKVOVR100::tTimingControllerRecord& timing = controller.getSettings().timing;
   timing.isOnDemand = readValue(*chassisTiming, kSampleTimingType, status) == kOnDemand;
   timing.timingEngine = static_cast<u8>(engine);
-  controller.commit(status, 0);
-  if (!engineRouting->getSettings().routeSpecifiers.empty()) engineRouting->commit(status, 1);
+  controller.commit(status, kUpdateFlagClear);
+  if (!engineRouting->getSettings().routeSpecifiers.empty()) engineRouting->commit(status, kUpdateFlagSet);
   attributes.markAllCompiled(status);
 }
 
@@ -89,7 +87,7 @@ void tBRXCartridgeCITimingExpert::compileSampleClock(u32 engine, tStatus2& statu
   routes.compile(kToConvertPulse,
                  {.source = sampleClockSource.getValue(status),
                   .destinations = {convertPulse},
-                  .modifiers = sampleClockEdge.getValue(status) == kFalling ? 0 : kInvertSignal,
+                  .modifiers = sampleClockEdge.getValue(status) == kFalling ? kKeepSignal : kInvertSignal,
                   .sourceAttribute = static_cast<i32>(kSampleClockSource.id),
                   .polarityAttribute = static_cast<i32>(kSampleClockEdge.id),
                   .device = module->device,

@@ -1,4 +1,5 @@
 #pragma once
+#include "attributeStates.h"
 #include "expertInterfaces.h"
 #include "inputTimingSettings.h"
 #include "tRouteSet.h"
@@ -71,6 +72,4 @@ class tBRXCartridgeCITimingExpert : public virtual iBRXCartridgeAITimingExpert, 
   tRouteSet routes;
   bool isSourceLocal = false;
 };
-
-inline bool isPushed(const nKVVIQ200::tAttributeBase& attribute) { return attribute.getState() == nKVVIQ200::kStateExpert; }
 }

@@ -21,7 +21,7 @@ class tBRXCartridgeParallelCtrDeviceExpert : public tDeviceExpert {
   }
 
   tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override {
-    const bool isOffered = wanted == nKVVUX100::classOf<iDeviceExpert>() || wanted == nKVVUX100::classOf<iDeviceExpertAccessor>();
+    const bool isOffered = isOneOf<iDeviceExpert, iDeviceExpertAccessor>(wanted);
     return isOffered && !status.isFatal() ? this : nullptr;
   }
 

@@ -79,7 +79,7 @@ void tBRXChassisArmStartTriggerSubExpert::compile(tStatus2& status) {
   const tCIWString timer = getSlotLine(*modules->front(), "Timer", status);
   compileSourceRoute(timer, status);
   compileFanOut(timer, status);
-  if (kind == kByTime) timeRouting.commit(status, 1);
+  if (kind == kByTime) timeRouting.commit(status, kUpdateFlagSet);
 }
 
 void tBRXChassisArmStartTriggerSubExpert::compileSourceRoute(const tCIWString& timer, tStatus2& status) {
@@ -111,7 +111,8 @@ void tBRXChassisArmStartTriggerSubExpert::compileModuleFilter(tStatus2& status) 
   if (!filter.enable.getValue(status) || status.isFatal()) return;
   const f64 timebaseRate = sourceModule->getFilterTimebaseRate(), width = filter.minimumPulseWidth.getValue(status);
   const f64 shortest = toFilterWidth(1, timebaseRate), longest = toFilterWidth(kLargestFilterCount, timebaseRate);
-  if (!(width >= shortest && width <= longest)) return refuseOutsideRange(filter.minimumPulseWidth.getID(), width, shortest, longest, status);
+  if (!(width >= shortest && width <= longest))
+    return tError(kErrorUnsupportedValue).outside(filter.minimumPulseWidth.getID(), width, shortest, longest).raise(status);
   filter.minimumPulseWidth.setCoercedValue(toFilterWidth(toFilterCount(width, timebaseRate), timebaseRate), status);
 
   for (const auto* unused :

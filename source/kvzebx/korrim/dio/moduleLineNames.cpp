@@ -23,7 +23,7 @@ bool tBRXCartridgeDIOChannelExpert::collectLines(const tCIWString& given, tLineL
   nKVJWX100::parseFullyQualifiedPhysicalChannel(given, device, linePart, status);
   if (status.isFatal()) return false;
   if (device != module.identity->name)
-    errorOf(kLineChannelFile, kErrorLineOfOtherDevice).value(module.identity->device, kUsageDevice).value(given, kUsageLineName).raise(nameStatus);
+    errorOf(kLineChannelFile, kErrorChannelOfOtherDevice).value(module.identity->device, kUsageDevice).value(given, kUsageLineName).raise(nameStatus);
   tVector<tCIWString> physicalNames;
   nKVZODCF100::expandChannelNames(linePart, false, physicalNames, nameStatus);
 

@@ -9,7 +9,7 @@
 
 namespace nKVOVX100 {
 using namespace nKVQYEL200;
-using nKVVIQ200::iChannelExpertMultiAttributeAccessor, nKVVUX100::classOf;
+using nKVVIQ200::iChannelExpertMultiAttributeAccessor;
 
 namespace {
 constexpr i32 kErrorLineIsNoOutput = -200012, kErrorLineIsNoInput = -200647;
@@ -109,8 +109,7 @@ iAttribute* tBRXCartridgeDIOChannelExpert::queryChannelAttributePtr(u32 id, tSta
 }
 
 tObject* tBRXCartridgeDIOChannelExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2&) {
-  const bool isOffered = wanted == classOf<iChannelExpertMultiAttributeAccessor>() || wanted == classOf<iInputProviderExpert>() ||
-                         wanted == classOf<iOutputProviderExpert>();
+  const bool isOffered = isOneOf<iChannelExpertMultiAttributeAccessor, iInputProviderExpert, iOutputProviderExpert>(wanted);
   return isOffered ? this : nullptr;
 }
 

@@ -153,14 +153,14 @@ void tBRXCartridgeDIODeviceExpert::compile(tStatus2& status) {
   processor.setFirmware(isHardwareTimed ? programs.firmware : programs.onDemandFirmware, status);
   if (parallel) parallel->compile(masks, status);
   if (serial) serial->compile(isHardwareTimed, channels.getAll().front()->isOutput(), status);
-  processor.commit(status, 0);
+  processor.commit(status, kUpdateFlagClear);
   filters.compile(*parts, status);
 }
 
 // Attributes
 
 tObject* tBRXCartridgeDIODeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
-  const bool isOffered = wanted == nKVVUX100::classOf<iDeviceExpert>() || wanted == nKVVUX100::classOf<iDeviceExpertAccessor>();
+  const bool isOffered = isOneOf<iDeviceExpert, iDeviceExpertAccessor>(wanted);
   return isOffered && !status.isFatal() ? this : nullptr;
 }
 

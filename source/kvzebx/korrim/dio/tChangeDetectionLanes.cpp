@@ -41,7 +41,7 @@ void tChangeDetectionLanes::compile(tVector<tChangeMasks> byPort, u32 segment, t
       errorOf(sourceFile, kErrorLineCannotDetectChanges).raise(status);
   settings.moduleIDs.checkAllocation(status);
   settings.targetID = node->signalID;
-  all.commit(status, 1);
+  all.commit(status, kUpdateFlagSet);
   if (status.isFatal()) return;
   node->multiChangeDetectionID = all.getPrimitiveID();
   node->isMultiChangeDetectionCommitted = true;
@@ -51,7 +51,7 @@ void tChangeDetectionLanes::compileLane(tLane& lane, const tChangeMasks& masks, 
   lane.detection.getSettings().firstMask = masks.first;
   lane.detection.getSettings().secondMask = masks.second;
   if (masks.first != 0 || masks.second != 0) {
-    lane.detection.commit(status, 1);
+    lane.detection.commit(status, kUpdateFlagSet);
     all.getSettings().moduleIDs.push_back(lane.detection.getPrimitiveID());
   } else {
     lane.detection.uncommit(status);
@@ -59,7 +59,7 @@ void tChangeDetectionLanes::compileLane(tLane& lane, const tChangeMasks& masks, 
 
   lane.outsideTask.getSettings().lineMask = masks.outsideTask;
   if (node->readsBack && masks.outsideTask != 0)
-    lane.outsideTask.commit(status, 0);
+    lane.outsideTask.commit(status, kUpdateFlagClear);
   else
     lane.outsideTask.uncommit(status);
 }

@@ -60,7 +60,7 @@ void tModuleLineClocking::compileFIFO(bool isOutput, u32 bitCount, tStatus2& sta
   module.operations.addPreStartControlOperation({fifo.getPrimitiveID(), kControlPreStart}, kBehind, status);
   module.operations.addPostStopControlOperation({fifo.getPrimitiveID(), kControlPostStop}, kBehind, status);
   pushValue(fifoID, fifo.getPrimitiveID(), status);
-  fifo.commit(status, 0);
+  fifo.commit(status, kUpdateFlagClear);
 }
 
 // The chassis's FIFO has a lane for each slot of a segment.

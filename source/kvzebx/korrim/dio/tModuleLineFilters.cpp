@@ -119,7 +119,7 @@ void tModuleLineFilters::compile(const tLineModule& parts, tStatus2& status) {
   lineFilter.getSettings().filter = slotFilter.count / 2 - 1;
   parts.atCommit({{lineFilter, nKVWAJ100::kControlCommit}}, status);
   parts.atUncommit({{lineFilter, nKVWAJ100::kControlUncommit}}, status);
-  lineFilter.commit(status, 0);
+  lineFilter.commit(status, kUpdateFlagClear);
 }
 
 void tModuleLineFilters::sendLineCounts(tModuleLineChannels channels, u32 primitiveID, tStatus2& status) {

@@ -35,7 +35,7 @@ void tTessikChassisDOPrimingSubExpert::compile(const tOutput& output, tStatus2& 
   }
   settings.lineMasks.checkAllocation(status);
   operations->registerControlProvider(this, nKVJWX100::kInFront, nKVJWX100::kBehind, status);
-  priming.commit(status, 1);
+  priming.commit(status, kUpdateFlagSet);
 }
 
 void tTessikChassisDOPrimingSubExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {

@@ -20,6 +20,10 @@ inline constexpr i32 kWaitForInterrupt = 12523, kWaitByPolling = 12524, kWaitByY
 // How readers and writers wait for the stream; `seconds` counts with kWaitWithTime. A mode that DMA doesn't know changes nothing.
 void setWaitMode(nKVPUQDX100::iDMADataTransferExpert& dma, i32 waitMode, f64 seconds, tStatus2& status);
 
+// What every stream of this family is given as kDMATransferOption1 and kDMATransferOption2.
+inline constexpr u32 kFamilyTransferOption1 = 255, kFamilyTransferOption2 = 2;
+inline constexpr u32 kLastDataPath = 2;  // a stream is not told of a product's `dataPath` beyond it
+
 enum tNetworkTransfer : u32 { kNetworkInput = 11, kNetworkOutput = 12 };
 // Tells the stream where on the network its chassis is. `hostName`: the task's, "" for this host.
 void setNetworkEndpoint(nKVPUQDX100::iDMADataTransferExpert& dma, const tDeviceIdentity& chassis, const tWString& hostName, tNetworkTransfer kind,

@@ -42,7 +42,7 @@ void tDMAAdaptorList::build(iSettingsHost* task, const tDeviceIdentity& chassis,
 }
 
 void tDMAAdaptorList::commit(tStatus2& status) {
-  for (const auto& adaptor : adaptors) adaptor->commit(status, 1);
+  for (const auto& adaptor : adaptors) adaptor->commit(status, kUpdateFlagSet);
 }
 
 void tDMAAdaptorList::withdraw(tStatus2& status) {

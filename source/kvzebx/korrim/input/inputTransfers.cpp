@@ -1,5 +1,6 @@
 #include "inputTransfers.h"
 #include "attributeAccess.h"
+#include "errorCodes.h"
 #include "runtimeNames.h"
 #include "tError.h"
 #include "tSettingsManager.h"
@@ -72,7 +73,6 @@ void tBRXChassisInputDMADataTransferSubExpert::describeAcquisition(tStatus2& sta
 }
 
 void tBRXChassisInputDMADataTransferSubExpert::describeBuffer(tStatus2& status) {
-  constexpr i32 kErrorBufferNotMultipleOfBlock = -200877;
   const u64 bufferSize = readValue(*attributes, kInputBufferSize, status);
   if (stream.blockSize != 0 && bufferSize % stream.blockSize != 0)
     tError(kErrorBufferNotMultipleOfBlock)
@@ -90,14 +90,13 @@ void tBRXChassisInputDMADataTransferSubExpert::describeBuffer(tStatus2& status) 
 
 void tBRXChassisInputDMADataTransferSubExpert::describeConnection(tStatus2& status) {
   enum : tDMAU32Attr { kScanBytes = 0, kValueBytes = 2, kWordBytes = 3 };
-  constexpr u32 kLastDataPath = 2;
   const tTransferRecord& transfer = *chassis.product->transfer;
   tDMAConfigParamBlock block;
   block.set(kValueBytes, stream.sampleWidth, status);
   block.set(kWordBytes, sizeof(u32), status);
   block.set(kScanBytes, stream.bytesPerScan, status);
-  dma->set(kDMATransferOption1, 255, status);
-  dma->set(kDMATransferOption2, 2, status);
+  dma->set(kDMATransferOption1, kFamilyTransferOption1, status);
+  dma->set(kDMATransferOption2, kFamilyTransferOption2, status);
   dma->set(kDMAEndpointWidth, stream.sampleWidth, status);
   if (transfer.dataPath <= kLastDataPath) dma->set(kDMALocalSubKind, transfer.dataPath, status);
   dma->setDMAConfiguration(block, status);

@@ -1,5 +1,6 @@
 #include "tChassisInputDeviceExpert.h"
 #include "runtimeNames.h"
+#include "errorCodes.h"
 
 namespace nKVOVX100 {
 using nKVVUX100::classOf;
@@ -32,10 +33,10 @@ void tChassisInputDeviceExpert::addChildExpert(iDeviceExpert* child, tStatus2& s
 
 tObject* tChassisInputDeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   if (status.isFatal()) return nullptr;
-  if (wanted == classOf<iTerminalProviderExpert>() || wanted == classOf<iControlProviderExpert>() || wanted == classOf<iCapsProvider>()) return this;
+  if (isOneOf<iTerminalProviderExpert, iControlProviderExpert, iCapsProvider>(wanted)) return this;
   const bool keepsTime = identity.product && identity.product->chassis->timeSync;
-  const bool isOfTiming = wanted == classOf<iTimingExpert>() || wanted == classOf<nKVVIQ200::iSupportedSyncStrategies>() ||
-                          (keepsTime && wanted == classOf<nKVVIQ200::iWaitForValidTimestamp>());
+  const bool isOfTiming =
+      isOneOf<iTimingExpert, nKVVIQ200::iSupportedSyncStrategies>(wanted) || (keepsTime && wanted == classOf<nKVVIQ200::iWaitForValidTimestamp>());
   return isOfTiming ? &getTiming() : nullptr;
 }
 
@@ -62,7 +63,6 @@ u32 tChassisInputDeviceExpert::getChannelSlotMask(tStatus2& status) {
 }
 
 void tChassisInputDeviceExpert::beginCompile(const char* subsystemKind, tStatus2& status) {
-  constexpr i32 kErrorNoChannels = -200478;
   if (channels.getAll().empty()) status.setCode(kErrorNoChannels, "kvovru");
   if (status.isFatal()) return;
   const u32 engine = getTiming().getTimingEngine(status);
@@ -90,7 +90,7 @@ u32 tChassisInputDeviceExpert::compileTransfer(tScanTransfer& scan, u32 bytesPer
 void tChassisInputDeviceExpert::commitSettings(tStatus2& status) {
   if (status.isFatal()) return;
   bank->startsWithSampleClock = getTiming().isSampleClockWithoutStartTrigger(status);
-  subsystem->commit(status, 1);
+  subsystem->commit(status, kUpdateFlagSet);
   getTiming().commitFilterRoutes(status);
   services.compile(getTiming(), status);
   syncWatch.compile(getTiming(), subsystem->getPrimitiveID(), tSyncWatch::behaviorsOf(channels.getAll(), status), tSyncWatch::kInput, status);

@@ -1,4 +1,5 @@
 #include "tChassisInputTimingExpert.h"
+#include "errorCodes.h"
 #include "numbers.h"
 #include "tChassisTimeTriggerSubExpert.h"
 
@@ -6,13 +7,7 @@ namespace nKVOVX100 {
 using nKVWAJ100::kControlCommit, nKVWAJ100::kControlUncommit;
 
 namespace {
-enum : i32 {
-  kErrorTooFewSamples = -200213,
-  kErrorTooManySamples = -200306,
-  kErrorPretriggerNeedsFiniteMode = -200358,
-  kErrorTooManyPosttriggerSamples = -200575,
-  kErrorAttributeNeedsModuleName = -201126
-};
+enum : i32 { kErrorTooManySamples = -200306, kErrorTooManyPosttriggerSamples = -200575, kErrorAttributeNeedsModuleName = -201126 };
 
 bool needsTime(u32 id) {
   constexpr u32 kIDs[] = {kStartTriggerTimescale,
@@ -202,18 +197,18 @@ void tChassisInputTimingExpert::checkSampleCounts(tStatus2& status) {
   if (status.isFatal()) return;
   const u64 pretrigger = referenceType->getRequestedValue() == kNone ? 0 : pretriggerSamples.getRequestedValue();
   if (sampleMode.getRequestedValue() != kFinite) {
-    if (pretrigger != 0) tError(kErrorPretriggerNeedsFiniteMode).attribute(*referenceType).newline().attribute(sampleMode).raise(status);
+    if (pretrigger != 0) tError(kErrorReferenceTriggerNotFinite).attribute(*referenceType).newline().attribute(sampleMode).raise(status);
     return;
   }
 
   const tInputTimingRecord& limits = *owner->chassis.product->analogInput->timing;
   const u64 count = samplesPerChannel.getRequestedValue(), least = limits.minimumSamples, most = limits.maximumSamples;
   if (count < least || count > most + limits.maximumPretriggerSamples)
-    return refuseOutsideRange<u64>(kSamplesPerChannel, count, least, most + limits.maximumPretriggerSamples, status);
+    return tError(kErrorUnsupportedValue).outside<u64>(kSamplesPerChannel, count, least, most + limits.maximumPretriggerSamples).raise(status);
   if (timingType.getRequestedValue() == kOnDemand) return;
 
   if (count < least + pretrigger)
-    tError(kErrorTooFewSamples)
+    tError(kErrorTooFewSamplesAfterTrigger)
         .attribute(pretriggerSamples)
         .newline()
         .attribute(samplesPerChannel)
@@ -254,7 +249,7 @@ void tChassisInputTimingExpert::beginCompile(tStatus2& status) {
 void tChassisInputTimingExpert::compileTriggers(tStatus2& status) {
   triggers.compile(status);
   if (triggers.start.getTriggerType(status) == kTime)
-    startTimeRouting.commit(status, 1);
+    startTimeRouting.commit(status, kUpdateFlagSet);
   else
     startTimeRouting.uncommit(status);  // or the runtime would still reserve the route of an earlier compile
   timestamps.compile(status);
@@ -310,7 +305,7 @@ void tChassisInputTimingExpert::commitFilterRoutes(tStatus2& status) {
   if (filterRoutes.getSettings().filterLines.empty())
     filterRoutes.uncommit(status);
   else
-    filterRoutes.commit(status, 1);
+    filterRoutes.commit(status, kUpdateFlagSet);
 }
 
 void tChassisInputTimingExpert::addStartTimeRouting(u32 code, tControlOperationAdder& adder, tStatus2& status) {

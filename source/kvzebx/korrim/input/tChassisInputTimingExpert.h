@@ -7,17 +7,6 @@
 #include "timingStrategies.h"
 
 namespace nKVOVX100 {
-template <class T>
-void refuseOutsideRange(u32 attributeID, T value, T minimum, T maximum, tStatus2& status,
-                        std::source_location where = std::source_location::current()) {
-  tError(kErrorUnsupportedValue, where)
-      .property(attributeID)
-      .value(value, kUsageRequestedValue)
-      .value(maximum, kUsageMaximum)
-      .value(minimum, kUsageMinimum)
-      .raise(status);
-}
-
 // Base of the timing experts of a chassis's analog and counter inputs: one engine of the chassis clocks and triggers all modules of the
 // task. A member of the device expert, which drives it. It has what both kinds have, and the steps from which each makes its own order.
 class tChassisInputTimingExpert : public virtual iBRXChassisInputTimingExpert,

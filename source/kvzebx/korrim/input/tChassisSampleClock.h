@@ -1,4 +1,5 @@
 #pragma once
+#include "errorCodes.h"
 #include "inputTimingSettings.h"
 #include "kvduz/tTerminalOperationSpecifier.h"
 #include "tChassisInputChannelExpert.h"
@@ -30,7 +31,6 @@ class tChassisSampleClock {
   tAttribute<tVector<tCIWString>> exports{kSampleClockExports};
 
  protected:
-  static constexpr i32 kErrorDelayWithExternalClock = -200436;
   struct tRules {                     // where kinds of tasks differ
     tEngine firstEngine = kEngineAI;  // that kSampleClockTerminal names before the first analysis
     bool hasLinesInDelayReport = true;

@@ -1,15 +1,11 @@
 #include "tChassisSampleClock.h"
 #include "numbers.h"
+#include "errorCodes.h"
 
 // How the sample clock of a chassis comes to its source, divisor, rate and delays.
 namespace nKVOVX100 {
 namespace {
-enum : i32 {
-  kErrorDelayNeedsTimebaseRate = -200149,
-  kErrorModuleRefusesRate = -201093,
-  kErrorDivisorWithExternalClock = -201100,
-  kWarningDivisorClamped = 200027
-};
+enum : i32 { kErrorModuleRefusesRate = -201093, kErrorDivisorWithExternalClock = -201100, kWarningDivisorClamped = 200027 };
 
 void resetOnModule(iTimingExpert& module, tAttributeKey<f64> key, tStatus2& status) {
   if (auto* attribute = attributeOf(module, key, status)) attribute->resetToDefaultAndCommit(status);

@@ -15,8 +15,8 @@ void tChassisServices::initialize(iTaskFacade* task, const tDeviceIdentity& chas
 }
 
 void tChassisServices::compile(iTimingExpert& timing, tStatus2& status) {
-  sentinel.commit(status, 1);
-  if (isOnNetwork) connection.commit(status, 1);
+  sentinel.commit(status, kUpdateFlagSet);
+  if (isOnNetwork) connection.commit(status, kUpdateFlagSet);
   if (hasWatchdog) watchdog.setTaskInteraction(readValue(timing, kWatchdogInteraction, status), status);
 }
 

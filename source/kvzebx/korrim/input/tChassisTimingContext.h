@@ -34,7 +34,6 @@ class tOwnChoice {
   std::optional<T> pushed;
 };
 
-inline bool namesOnboardClock(const tCIWString& source) { return source.empty() || source == nTerminals::kOnboardClock; }
-constexpr u32 modifiersOf(i32 edge) { return edge == kFalling ? kInvertSignal : 0; }                          // of a route
+constexpr u32 modifiersOf(i32 edge) { return edge == kFalling ? kInvertSignal : kKeepSignal; }                // of a route
 void addRouteOperations(const tRouteSet& routes, u32 code, tControlOperationAdder& adder, tStatus2& status);  // commit or uncommit
 }

@@ -1,20 +1,15 @@
 #include "tInputTransferChoice.h"
 #include "attributeAccess.h"
+#include "errorCodes.h"
 #include "terminalNames.h"
 
 namespace nKVOVX100 {
 namespace {
 enum : i32 {
   kErrorConditionValueWithBuffer = -200215,
-  kErrorBufferOnDemand = -200217,
-  kErrorMechanismOnDemand = -200218,
   kErrorConditionValueWithClock = -200260,
   kErrorBulkSizeWithoutBuffer = -200455,
-  kErrorWaitModeWithBuffer = -200691,
-  kErrorWaitModeWithoutBuffer = -200924,
-  kErrorClockWithoutBuffer = -201025,
-  kErrorClockWithPolling = -201026,
-  kErrorBulkSettingsNotSupported = -201262
+  kErrorWaitModeWithoutBuffer = -200924
 };
 enum tTransferKind : i32 { kPolledKind = 0, kDMAKind = 5 };
 
@@ -61,8 +56,8 @@ void tInputTransferChoice::choose(tScanTransfer& scan, i32 timingType, u64 spare
 
 void tInputTransferChoice::refuseBulkSettings(const tScanTransfer& scan, tStatus2& status) const {
   if (chassis.product->transfer->connection == tConnection::kBus) return;
-  if (scan.isBulkSizeSet) tError(kErrorBulkSettingsNotSupported).property(kInputBulkTransferSize).raise(status);
-  if (scan.isBulkCountSet) tError(kErrorBulkSettingsNotSupported).property(kInputBulkTransferCount).raise(status);
+  if (scan.isBulkSizeSet) tError(kErrorBulkSettingNotOnBus).property(kInputBulkTransferSize).raise(status);
+  if (scan.isBulkCountSet) tError(kErrorBulkSettingNotOnBus).property(kInputBulkTransferCount).raise(status);
 }
 
 void tInputTransferChoice::checkClocked(const tScanTransfer& scan, i32 timingType, tStatus2& status) const {
@@ -90,9 +85,9 @@ void tInputTransferChoice::checkOnDemand(const tScanTransfer& scan, i32 timingTy
   if (wantsBuffer && conditionValue != 0)
     tConflict(kErrorConditionValueWithBuffer).with(bufferSize).with(kInputTransferConditionValue, conditionValue).raise(status);
   else if (wantsBuffer)
-    tConflict(kErrorBufferOnDemand).with(bufferSize).with(kSampleTimingType, timingType).raise(status);
+    tConflict(kErrorBufferWithoutClock).with(bufferSize).with(kSampleTimingType, timingType).raise(status);
   else if (mechanism != kPolled)
-    tConflict(kErrorMechanismOnDemand).with(kSampleTimingType, timingType).with(kInputTransferMechanism, mechanism).raise(status);
+    tConflict(kErrorMechanismAgainstTiming).with(kSampleTimingType, timingType).with(kInputTransferMechanism, mechanism).raise(status);
   else if (scan.isBulkSizeSet)
     tError(kErrorBulkSizeWithoutBuffer).property(kInputBulkTransferSize).raise(status);
 }

@@ -1,4 +1,5 @@
 #include "tBRXBaseSyncStrategy.h"
+#include "errorCodes.h"
 #include "slotTerminals.h"
 #include "tBRXShadowedTimingAttributes.h"
 #include "tError.h"
@@ -10,7 +11,7 @@ namespace nKVOVX100 {
 using nKVQY100::tStorageSessionReaderWithLock, nKVVUX100::classOf;
 
 namespace {
-constexpr i32 kErrorChannelNotInTask = -200486, kErrorNotKnownBeforeReserve = -200983, kErrorChannelsDisagree = -201117;
+constexpr i32 kErrorChannelNotInTask = -200486, kErrorChannelsDisagree = -201117;
 constexpr i32 kErrorNoSyncSource = -201483;
 constexpr f64 kMasterStartDelay = 22.0;  // ticks: the slaves must have heard the start before the first clock comes
 
@@ -200,7 +201,7 @@ void tBRXBaseSyncStrategy::shareClocks(const tSignalRules& rules, const tDeviceG
     const tCIWString& chosen = source->getValue(status);
     if (isEngineOpen && status == kErrorNotKnownBeforeReserve)
       status.clear();
-    else if (isSetByUser(source) && !chosen.empty() && chosen != nTerminals::kOnboardClock)
+    else if (isSetByUser(source) && !namesOnboardClock(chosen))
       continue;
 
     if (i == kMaster) {

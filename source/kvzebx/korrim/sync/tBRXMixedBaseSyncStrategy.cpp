@@ -17,7 +17,7 @@ void tBRXMixedBaseSyncStrategy::shareSampleClock(const tDeviceGroup& group, tSta
     // Not refreshed: after a compile only a reserved task could tell it.
     const tCIWString source = readRequestedValue(*slave, kSampleClockSource, status);
     source.checkAllocation(status);
-    if (source.empty() || source == nTerminals::kOnboardClock) setAsUser(*slave, kSampleClockSource, clock, status);
+    if (namesOnboardClock(source)) setAsUser(*slave, kSampleClockSource, clock, status);
   }
 }
 

@@ -24,7 +24,7 @@ bool tBRXTimeSyncStrategy::hasIncompatibleClock(const tDeviceGroup& group, tStat
   for (const auto key : {kSampleClockSource, kSampleTimebaseSource}) {
     const auto* source = attributeOf(group.master(), key, status);
     if (!source) return false;
-    if (isSetByUser(source) && !source->getRequestedValue().empty() && source->getRequestedValue() != nTerminals::kOnboardClock) return true;
+    if (isSetByUser(source) && !namesOnboardClock(source->getRequestedValue())) return true;
   }
   return false;
 }

@@ -20,7 +20,7 @@ class tBRX_DSATimeSyncStrategy : public tTimeSyncStrategy {
     const tAttribute<f64>* rate = nullptr;
     tGUID owner = {};
     tCIWString localName = {};
-    bool isOnboard() const { return localName.empty() || localName == nTerminals::kOnboardClock || localName == u"SampleClockTimebase"; }
+    bool isOnboard() const { return namesOnboardClock(localName) || localName == u"SampleClockTimebase"; }
   };
   struct tLead {  // from the sync pulse to the start, in ns
     u64 settling = 0, halfPeriod = 0;
@@ -58,7 +58,6 @@ class tBRXMixedHybridTimeSyncStrategy : public tBRX_DSATimeSyncStrategy {
 };
 
 namespace {
-constexpr i32 kErrorTimebaseRateNotOffered = -201089;
 constexpr i32 kEarlier = -1, kLater = 1;
 
 const tTimebase* findTimebaseByRate(f64 rate) {
@@ -108,7 +107,7 @@ tTimebase tBRX_DSATimeSyncStrategy::chooseTimebase(const tMasterTimebase& wanted
   const f64 rate = wanted.rate->getRequestedValue();
   if (!isSetByUser(wanted.source)) {
     if (const tTimebase* found = findTimebaseByRate(rate)) return *found;
-    tError(kErrorTimebaseRateNotOffered).attribute(*wanted.rate).raise(status);
+    tError(kErrorTimebaseRateConflict).attribute(*wanted.rate).raise(status);
     return {};
   }
   if (named && named->rate != rate)

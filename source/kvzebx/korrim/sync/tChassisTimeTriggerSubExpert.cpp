@@ -5,7 +5,6 @@
 namespace nKVOVX100 {
 namespace {
 constexpr i32 kErrorTimeNotCorrelated = -209848;
-constexpr u32 kUpdate = 1;
 }
 
 void tChassisTimeTriggerSubExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& chassis, tZEBAttributeMap& ownerAttributes,
@@ -61,7 +60,7 @@ void tChassisTimeTriggerSubExpert::compile(tRouteEnds& route, tStatus2& status) 
   if (const tTerminals terminals = openTerminals(task, status))
     terminals->expandTerminalName(nTerminals::kAnyTimeTrigger, settings.device, route.source, status);
   route.deferred = &routing->getSettings();
-  trigger.commit(status, kUpdate);
+  trigger.commit(status, kUpdateFlagSet);
 }
 
 void tChassisTimeTriggerSubExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {

@@ -8,7 +8,6 @@
 namespace nKVOVX100 {
 namespace {
 constexpr tSupervisorPlace kMonitorPlace{.supervisor = "nKVOVR100::tBRXChassisSyncMonitorSupervisor", .where = kInProcess};
-constexpr u32 kUpdate = 1;
 }
 
 void tSyncWatch::initialize(iTaskFacade* newTask, const tDeviceIdentity& chassis, std::initializer_list<tDirection> directions,
@@ -67,7 +66,7 @@ void tSyncWatch::compile(iTimingExpert& timing, u32 watchedID, const tBehaviors&
   settings.isCoherent = readValue(timing, kSyncDomainStarted, status) && !isLost;
   settings.syncDomainURI = readValue(timing, kSyncDomainURI, status);
   settings.syncDomainURI.checkAllocation(status);
-  monitor.commit(status, kUpdate);
+  monitor.commit(status, kUpdateFlagSet);
   isMonitoring = !status.isFatal();
 }
 

@@ -6,7 +6,6 @@ constexpr tSupervisorPlace kKernelPlace{.supervisor = "nKVOVR100::tKernelModeTim
 constexpr tSupervisorPlace kStartPlace{.supervisor = "nKVOVR100::tUserModeTimeTriggerCoordinatorSupervisor", .where = kInProcess};
 constexpr tSupervisorPlace kPulsePlace{.supervisor = "nKVOVR100::tUserModeTimeSyncPulseCoordinatorSupervisor", .where = kInProcess};
 constexpr u64 kSecondsToGetReady = 3;
-constexpr u32 kUpdate = 1;
 }
 
 void tTimeCoordinators::initialize(iSettingsHost* host, tStatus2& status) {
@@ -23,7 +22,7 @@ void tTimeCoordinators::commit(const tWString& timescaleURI, u32 tickPeriod, tTi
   pulse.getSettings().timeTriggerCoordinatorID = start.getPrimitiveID();
   checkAllocations(status, start.getSettings().coordinator.timescaleURI, pulse.getSettings().coordinator.timescaleURI);
   for (tPrimitiveRegistration* manager : std::initializer_list<tPrimitiveRegistration*>{&start, &pulse, &kernelStart, &kernelPulse})
-    manager->commit(status, kUpdate);  // those of a pulse that the task lacks are not initialized, and do nothing
+    manager->commit(status, kUpdateFlagSet);  // those of a pulse that the task lacks are not initialized, and do nothing
 }
 
 void tTimeCoordinators::addOperation(u32 code, nKVTOQ100::tControlOperationList& list, tStatus2& status) const {

@@ -14,10 +14,10 @@ using namespace nKVWAJ100;
 using nKVOVR100::kReadTimestampRequest;
 
 namespace {
-constexpr i32 kErrorInvalidTimeout = -200453, kErrorTaskNotReserved = -200475;
+constexpr i32 kErrorInvalidTimeout = -200453;
 constexpr f64 kWithoutLimit = -1.0, kLongestTimeout = 4294967.0;  // s
 constexpr u32 kLongestWait = 1000;                                // ms in one request
-constexpr u32 kUpdate = 1, kSignalRoute = 0;
+constexpr u32 kSignalRoute = 0;
 
 constexpr tSupervisorPlace kRoutingPlace{.supervisor = "nKVOVR100::tUnknownTimestampDeferredRoutingSupervisor", .where = kInProcess};
 constexpr tSupervisorPlace kCorrelationPlace{.supervisor = "nKVOVR100::tTimestampCorrelationSupervisor", .where = kInProcess};
@@ -88,9 +88,9 @@ void tChassisTimestampSubExpert::compile(tStatus2& status) {
   settings.timescale = static_cast<u32>(timescale.getValue(status));
   settings.isUncorrelated = readValue(*timing, kResetCorrelator, status);
   settings.checkStatus(status);
-  capture.commit(status, kUpdate);
-  correlation.commit(status, kUpdate);
-  routing.commit(status, kUpdate);
+  capture.commit(status, kUpdateFlagSet);
+  correlation.commit(status, kUpdateFlagSet);
+  routing.commit(status, kUpdateFlagSet);
 }
 
 void tChassisTimestampSubExpert::addControlOperations(u32 code, tTimestampOrder order, tControlOperationAdder& adder, tStatus2& status) const {

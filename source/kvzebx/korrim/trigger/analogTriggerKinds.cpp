@@ -57,7 +57,7 @@ void tSingleChannelAnalogTrigger::registerWith(iBRXCartridgeAnalogTriggerSubExpe
 
 u32 tSingleChannelAnalogTrigger::getSignalModifiers(const iBRXCartridgeAnalogTriggerSubExpert& module, tStatus2& status) const {
   if (module.hasChannelComparators()) return module.getSignalModifiers();
-  return module.isComparatorOutputInverted(status) != pauses ? kInvertSignal : 0;
+  return module.isComparatorOutputInverted(status) != pauses ? kInvertSignal : kKeepSignal;
 }
 
 tBRXChassisAnalogMultiEdgeTriggerSubExpert::tBRXChassisAnalogMultiEdgeTriggerSubExpert(const tMultiEdgeKeys& keys)

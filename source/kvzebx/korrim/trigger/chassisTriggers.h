@@ -43,7 +43,6 @@ class tChassisTriggerHolder {
   void compile(tStatus2& status);
   void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;  // 1, 4100, 2, 4101 (at stop), 4
 
-  static constexpr f64 kNoWindow = -1.0;
   i32 getTriggerType(tStatus2& status);    // 0 after an error
   f64 getTriggerWindow(tStatus2& status);  // s, or kNoWindow; 0 without analog triggers, and of a pause trigger
   f64 getRetriggerWindow(tStatus2& status);

@@ -19,7 +19,7 @@ void tBRXChassisDigitalTriggerSubExpert::prepare(tStatus2& status) {
 
 void tBRXChassisDigitalTriggerSubExpert::compile(tRouteEnds& route, tStatus2& status) {
   if (status.isFatal()) return;
-  route.modifiers = isInverted(polarity.getValue(status)) ? kInvertSignal : 0;
+  route.modifiers = isInverted(polarity.getValue(status)) ? kInvertSignal : kKeepSignal;
   route.polarityAttribute = static_cast<i32>(polarity.getID());
   route.sourceAttribute = static_cast<i32>(source.getID());
   route.source = source.getValue(status);

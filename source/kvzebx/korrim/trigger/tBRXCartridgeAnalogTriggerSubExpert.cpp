@@ -80,7 +80,7 @@ bool tBRXCartridgeAnalogTriggerSubExpert::isComparatorOutputInverted(tStatus2& s
   return !status.isFatal() && form == tForm::kWindow && codes.condition != kInsideWindow;
 }
 
-u32 tBRXCartridgeAnalogTriggerSubExpert::getSignalModifiers() const { return getRecord().isInverted ? kInvertSignal : 0; }
+u32 tBRXCartridgeAnalogTriggerSubExpert::getSignalModifiers() const { return getRecord().isInverted ? kInvertSignal : kKeepSignal; }
 
 void tBRXCartridgeAnalogTriggerSubExpert::commit(tStatus2& status) {
   if (status.isFatal()) return;
@@ -99,7 +99,7 @@ void tBRXCartridgeAnalogTriggerSubExpert::commit(tStatus2& status) {
     settings.comparatorMode = hasHysteresis ? kModeBelowWithHysteresis : kModeBelow;
     std::swap(settings.upperCode, settings.lowerCode);  // the hysteresis lies above the level
   }
-  manager.commit(status, 0);
+  manager.commit(status, kUpdateFlagClear);
 }
 
 void tBRXCartridgeAnalogTriggerSubExpert::addComparatorRecords(tVector<tAnalogComparatorRecord>& records, tStatus2& status) {

@@ -49,7 +49,7 @@ void tThresholdCoder::explainByScaling(const tThresholdValue& value, const tScal
 
 void tThresholdCoder::refuse(const tThresholdValue& value, f64 minimum, f64 maximum, tStatus2& status) const {
   tError error(kErrorUnsupportedValue);
-  error.property(value.attributeID).value(value.requested, kUsageRequestedValue).value(maximum, kUsageMaximum).value(minimum, kUsageMinimum);
+  error.outside(value.attributeID, value.requested, minimum, maximum);
   if (source.channel) error.value(source.channel->getName(), kUsageChannelName);
   error.raise(status);
 }

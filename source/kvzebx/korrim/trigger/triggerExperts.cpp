@@ -1,4 +1,5 @@
 #include "triggerExperts.h"
+#include "errorCodes.h"
 #include "numbers.h"
 #include "triggerErrors.h"
 
@@ -7,7 +8,7 @@ using namespace nKVWAJ100;
 using nKVVIQ200::kStateDefault;
 
 namespace {
-constexpr i32 kErrorTriggerSourceEmpty = -200797, kErrorDelayWithExternalClock = -200436, kErrorDelayNeedsTickRate = -200149;
+constexpr i32 kErrorTriggerSourceEmpty = -200797;
 constexpr i32 kErrorStartDelayTooShort = -200333, kErrorStartDelayTooLong = -200334;
 
 bool keepsTime(const tDeviceIdentity& chassis) { return chassis.product->chassis && chassis.product->chassis->timeSync; }
@@ -206,7 +207,7 @@ void tStartTriggerExpert::compileDelay(const tStartDelayClocks& clocks, u32& tic
   const i32 units = delayUnits.getValue(status);
   const f64 wanted = delay.getRequestedValue();  // the coerced one is rounded to the ticks of an earlier compile
   if (units != kTicks && units != kSeconds && units != kSamplePeriods) status.setCode(kStatusNotSupportedValue, "kvovru");
-  if (units != kTicks && !clocks.tickRate.known) status.setCode(kErrorDelayNeedsTickRate, "kvovru");
+  if (units != kTicks && !clocks.tickRate.known) status.setCode(kErrorDelayNeedsTimebaseRate, "kvovru");
   const f64 tickRate = units == kTicks ? 1.0 : clocks.tickRate.value;
   const f64 unitRate = units == kSamplePeriods ? clocks.sampleRate.getValue(status) : 1.0;
   if (status.isFatal()) return;

@@ -9,7 +9,6 @@ namespace nKVOVX100 {
 namespace {
 constexpr i32 kErrorValueOutsideOutputRange = -200561, kErrorOutputTypeNotSupported = -200432;
 constexpr i32 kErrorChannelsMissing = -209813, kErrorOutputTypesDiffer = -209817, kWarningOutputsKeepTheirValues = 200079;
-constexpr u32 kUpdate = 1;
 }
 
 // One channel of the module. To the calibration it is a channel expert, which tells by its attributes whose constants are meant.
@@ -79,12 +78,11 @@ tBRXCartridgeAO_DSAWatchdogDeviceSubExpert::tBRXCartridgeAO_DSAWatchdogDeviceSub
 tBRXCartridgeAO_DSAWatchdogDeviceSubExpert::~tBRXCartridgeAO_DSAWatchdogDeviceSubExpert() = default;
 
 void tBRXCartridgeAO_DSAWatchdogDeviceSubExpert::initializeSettings(iTaskFacade* task, tStatus2& status) {
-  constexpr i32 kClockedOutputMode = 3;
   program.initialize(task, module, nullptr, status);
   program.addMisc(status);
   program.addBus(u"", status);
   program.processor.getSettings().isWatchdogManaged = 1;
-  program.misc.getSettings().mode = kClockedOutputMode;
+  program.misc.getSettings().mode = nKVOVR100::kClockedOutputMode;
 
   watchdog.initialize(task, module.device, {module.product->analogOutput->watchdogSupervisor, kOutputWatchdogKind}, status);
   auto& settings = watchdog.getSettings();
@@ -143,7 +141,7 @@ void tBRXCartridgeAO_DSAWatchdogDeviceSubExpert::compile(tStatus2& status) {
   }
   retriever.readCalibrationCoefficients(watchdog.getSettings().calibrationWords, status);
   watchdog.getSettings().expirationCodes = std::move(codes);
-  watchdog.commit(status, kUpdate);
-  program.commit(status, kUpdate);
+  watchdog.commit(status, kUpdateFlagSet);
+  program.commit(status, kUpdateFlagSet);
 }
 }

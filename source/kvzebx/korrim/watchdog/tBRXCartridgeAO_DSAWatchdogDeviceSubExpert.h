@@ -1,12 +1,11 @@
 #pragma once
+#include "errorCodes.h"
 #include "tAOCalibrationDataRetrievers.h"
 #include "tBRXChannelExpirationState.h"
 #include "tModuleProcessor.h"
 #include "watchdogSettings.h"
 
 namespace nKVOVX100 {
-inline constexpr i32 kErrorChannelOfOtherDevice = -200648;
-
 class tBRXCartridgeAO_DSAWatchdogChannelSubExpert;
 
 // A delta-sigma output module has a watchdog of its own, which takes the converter's code for each of its channels. The watchdog's device

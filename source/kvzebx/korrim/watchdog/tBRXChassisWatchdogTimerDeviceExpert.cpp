@@ -1,5 +1,6 @@
 #include "tBRXChassisWatchdogTimerDeviceExpert.h"
 #include "codeTable.h"
+#include "errorCodes.h"
 #include "kvzodcf/tObjectTable.h"
 #include "nParseUtilities.h"
 #include "numbers.h"
@@ -16,9 +17,7 @@ using nKVOVR100::findOutputProduct, nKVOVR100::getDeviceOfChannel;
 
 namespace {
 constexpr i32 kErrorNeedsChannelName = -200099, kErrorModuleWithoutOutputs = -200662, kErrorTimeoutOutOfRange = -200668;
-constexpr i32 kErrorActionWhileNotReserved = -200475, kErrorReadWhileNotReserved = -200973;
 constexpr u32 kFirstAction = 470, kSecondAction = 471, kAskIfExpired = 472;  // requests to the watchdog
-constexpr u32 kUpdate = 1;
 constexpr f64 kNoTimeout = -1.0;
 
 constexpr tAttributeHash kKeys({kWatchdogExpired, kWatchdogTimeout, kWatchdog8988, kWatchdog12381});
@@ -54,10 +53,8 @@ void tBRXChassisWatchdogTimerDeviceExpert::setUp(tStatus2& status) {
 }
 
 tObject* tBRXChassisWatchdogTimerDeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
-  using nKVVUX100::classOf;
-  const bool isOffered = wanted == classOf<iWatchdogExpert>() || wanted == classOf<iDeviceExpertAccessor>() ||
-                         wanted == classOf<iDeviceExpertMultiAttributeAccessor>() || wanted == classOf<iControlProviderExpert>() ||
-                         wanted == classOf<iTimingExpert>();
+  const bool isOffered =
+      isOneOf<iWatchdogExpert, iDeviceExpertAccessor, iDeviceExpertMultiAttributeAccessor, iControlProviderExpert, iTimingExpert>(wanted);
   return isOffered && !status.isFatal() ? this : nullptr;
 }
 
@@ -108,13 +105,13 @@ void tBRXChassisWatchdogTimerDeviceExpert::compile(tStatus2& status) {
   settings.timeout = computeTimeoutTicks(status);
   settings.watchdog12381 = attribute12381.getValue(status);
 
-  watchdog.commit(status, kUpdate);
-  taskCreation.commit(status, kUpdate);
+  watchdog.commit(status, kUpdateFlagSet);
+  taskCreation.commit(status, kUpdateFlagSet);
   for (const auto& [name, module] : modules) module->compile(status);
-  for (const auto& removal : removals) removal->commit(status, kUpdate);
+  for (const auto& removal : removals) removal->commit(status, kUpdateFlagSet);
   if (status.isFatal()) return;
   const tTransferRecord* transfer = identity.product->transfer;
-  if (transfer && transfer->connection == tConnection::kNetworkChassis) connection.commit(status, kUpdate);
+  if (transfer && transfer->connection == tConnection::kNetworkChassis) connection.commit(status, kUpdateFlagSet);
 }
 
 // Outputs and lines learn their states from hidden tasks, which the runtime makes from these lists.
@@ -207,12 +204,7 @@ u32 tBRXChassisWatchdogTimerDeviceExpert::computeTimeoutTicks(tStatus2& status) 
   if (status.isFatal() || seconds == kNoTimeout) return 0;
   const f64 rate = identity.product->chassis->watchdog->timebaseRate, shortest = 1.0 / rate, longest = kAllOnes / rate;
   if (seconds >= shortest && seconds <= longest) return saturateTo<u32>(seconds * rate);
-  tError(kErrorTimeoutOutOfRange)
-      .property(kWatchdogTimeout)
-      .value(seconds, kUsageRequestedValue)
-      .value(longest, kUsageMaximum)
-      .value(shortest, kUsageMinimum)
-      .raise(status);
+  tError(kErrorTimeoutOutOfRange).outside(kWatchdogTimeout, seconds, shortest, longest).raise(status);
   return 0;
 }
 
@@ -231,7 +223,7 @@ void tBRXChassisWatchdogTimerDeviceExpert::addUncommitControlOperations(tControl
 
 void tBRXChassisWatchdogTimerDeviceExpert::sendAction(u32 code, tStatus2& status) {
   if (status.isFatal()) return;
-  if (!task->canPerformControlOperations(status)) status.setCode(kErrorActionWhileNotReserved, "kvovru");
+  if (!task->canPerformControlOperations(status)) status.setCode(kErrorTaskNotReserved, "kvovru");
   tControlTarget(task, watchdog.getPrimitiveID()).send(code, std::tuple(), status);
 }
 void tBRXChassisWatchdogTimerDeviceExpert::watchdogControl470(tStatus2& status) { sendAction(kFirstAction, status); }

@@ -14,8 +14,8 @@ void tWatchdogTaskInteractionSubExpert::initialize(iTaskFacade* task, const tGUI
 void tWatchdogTaskInteractionSubExpert::setTaskInteraction(u32 value, tStatus2& status) {
   if (status.isFatal()) return;
   manager.getSettings().primData.interaction = interaction = value;
-  manager.commit(status, 0);
-  if (interaction == kHiddenTask) persistence.commit(status, 0);
+  manager.commit(status, kUpdateFlagClear);
+  if (interaction == kHiddenTask) persistence.commit(status, kUpdateFlagClear);
 }
 
 void tWatchdogTaskInteractionSubExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {

@@ -1,4 +1,5 @@
 // How the device expert of lines finds those that the user's two lists of change detection name.
+#include "errorCodes.h"
 #include "kvzodcf/tZODConfiguration.h"
 #include "tQRT5CDIODeviceExpert.h"
 
@@ -6,7 +7,7 @@ namespace nKVOVX100 {
 using nKVZODCF100::tPhysicalChannelRecord;
 
 namespace {
-constexpr i32 kErrorNoLinesToWatch = -200751, kErrorUnknownDevice = -200220;
+constexpr i32 kErrorNoLinesToWatch = -200751;
 
 bool namesNothing(const tVector<tCIWString>& names) { return std::ranges::all_of(names, &tCIWString::empty); }
 }
@@ -76,7 +77,7 @@ tVector<tCIWString> tQRT5CDIODeviceExpert::findOwnLines(const nKVZODCF100::tDevi
     if (record.device == getDevice().device) lines.insert(lines.end(), record.channelNames.begin(), record.channelNames.end());
   }
   lines.checkAllocation(status);
-  if (lines.empty()) refuse(kErrorLineOfOtherDevice).value(getDevice().device, kUsageDevice).value(name, kUsageLineName).raise(status);
+  if (lines.empty()) refuse(kErrorChannelOfOtherDevice).value(getDevice().device, kUsageDevice).value(name, kUsageLineName).raise(status);
   return status.isFatal() ? tVector<tCIWString>() : std::move(lines);
 }
 }

@@ -55,6 +55,6 @@ void commitReader(tSettingsManager<nKVJWR100::tImmedDigStreamSettings>& reader, 
   settings.immediatePrimitiveID = port.immediatePrimitiveID;
   settings.width = width;
   settings.option = nKVJWR100::kReaderOption;
-  reader.commit(status, 1);
+  reader.commit(status, kUpdateFlagSet);
 }
 }

@@ -200,7 +200,7 @@ void tCDIOTimingExpert::compileTriggers(const tSampleClock& clock, tStatus2& sta
     }
     compileReferenceTrigger(status);
     pauseTrigger.compile(timingType, status);
-    if (startsByTime()) timeTriggerRouting.commit(status, 1);
+    if (startsByTime()) timeTriggerRouting.commit(status, kUpdateFlagSet);
   } else {
     releaseTrigger(startTrigger, status);
     releaseTrigger(pauseTrigger, status);
@@ -227,7 +227,7 @@ void tCDIOTimingExpert::compileController(u64 bufferSize, tStatus2& status) {
   node->transferBlockSize = transferBlockSize.getValue(status);
   node->isRetriggered = isRetriggered.getValue(status);
   fillSettings(bufferSize, status);
-  getController().commit(status, 1);
+  getController().commit(status, kUpdateFlagSet);
 }
 
 // Control operations

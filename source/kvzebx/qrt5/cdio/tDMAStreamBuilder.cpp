@@ -2,15 +2,12 @@
 
 #include "dataTransfers.h"
 #include "digitalErrors.h"
+#include "errorCodes.h"
 #include "runtimeNames.h"
 
 namespace nKVOVX100 {
 using namespace nKVPUQDR100;
 using namespace nKVWAJ100;
-
-namespace {
-constexpr i32 kErrorClockNeedsBuffer = -201025, kErrorBufferNotInBlocks = -200877, kErrorWaitModeNotWithBuffer = -200691;
-}
 
 void tDMAStreamBuilder::setUpTransfer(const char* supervisor, tStatus2& status) {
   if (!capabilities->isOnBus() && capabilities->getConnection() != tConnection::kNetworkChassis) return;
@@ -20,8 +17,7 @@ void tDMAStreamBuilder::setUpTransfer(const char* supervisor, tStatus2& status) 
 }
 
 bool tDMAStreamBuilder::configureDMA(tStatus2& status) {
-  constexpr i64 kTransferOption1 = 255, kTransferOption2 = 2;
-  if (deviceNode->bufferSize == 0) errorOf(side.sourceFile, kErrorClockNeedsBuffer).raise(status);
+  if (deviceNode->bufferSize == 0) errorOf(side.sourceFile, kErrorClockWithoutBuffer).raise(status);
   if (!dma) errorOf(side.sourceFile, kStatusUnexpected).raise(status);
   if (status.isFatal()) return false;
 
@@ -33,15 +29,15 @@ bool tDMAStreamBuilder::configureDMA(tStatus2& status) {
   dma->set(kDMASampleSize, getRawDataWidth(status), status);
   dma->set(kDMABufferSize, static_cast<i64>(deviceNode->bufferSize), status);
   dma->set(kDMAEndpointWidth, getWordSize(), status);
-  dma->set(kDMATransferOption1, kTransferOption1, status);
-  dma->set(kDMATransferOption2, kTransferOption2, status);
+  dma->set(kDMATransferOption1, kFamilyTransferOption1, status);
+  dma->set(kDMATransferOption2, kFamilyTransferOption2, status);
   return !status.isFatal();
 }
 
 void tDMAStreamBuilder::setBlockSize(tStatus2& status) {
   const u64 blockSize = deviceNode->transferBlockSize;
   if (blockSize != 0 && deviceNode->bufferSize % blockSize != 0)
-    errorOf(side.sourceFile, kErrorBufferNotInBlocks)
+    errorOf(side.sourceFile, kErrorBufferNotMultipleOfBlock)
         .property(side.blockSizeID, kUsageListedProperty)
         .value(blockSize, kUsageRequestedValue)
         .value(deviceNode->bufferSize, kUsageSecondValue)
@@ -54,7 +50,7 @@ void tDMAStreamBuilder::setBlockSize(tStatus2& status) {
 void tDMAStreamBuilder::setWaiting(tStatus2& status) {
   const i32 mode = deviceNode->waitMode;
   if (mode == kWaitForInterrupt)
-    raiseConflict(errorOf(side.sourceFile, kErrorWaitModeNotWithBuffer), status, tSetting(side.waitModeID, mode),
+    raiseConflict(errorOf(side.sourceFile, kErrorWaitModeWithBuffer), status, tSetting(side.waitModeID, mode),
                   tSetting(kSampleMode, deviceNode->sampleMode), tSetting(side.bufferSizeID, deviceNode->bufferSize));
   setWaitMode(*dma, mode, 0.0, status);
   if (mode == kWaitWithTime) dma->set(kDMAWaitTime, deviceNode->waitTime, status);  // as whole milliseconds, which seconds would not keep

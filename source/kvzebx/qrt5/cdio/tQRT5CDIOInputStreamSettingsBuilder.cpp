@@ -39,7 +39,7 @@ void tQRT5CDIOInputStreamSettingsBuilder::compile(tStatus2& status) {
   settings.isRetriggered = node.isRetriggered;
   settings.sampleWidth = getWordSize();
   settings.transferID = dma->getTransferIdentifier(status);
-  dmaSettings.commit(status, 1);
+  dmaSettings.commit(status, kUpdateFlagSet);
   channelGroup->setInputStreamID(dma->getStreamID(status), status);
 }
 

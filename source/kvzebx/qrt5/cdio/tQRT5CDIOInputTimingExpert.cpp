@@ -1,12 +1,13 @@
 #include "tQRT5CDIOInputTimingExpert.h"
 
 #include "attributeHashes.h"
+#include "errorCodes.h"
 #include "runtimeNames.h"
 #include "tControlTarget.h"
 
 namespace nKVOVX100 {
 namespace {
-constexpr i32 kErrorSourceWithChangeDetection = -201122, kErrorTooFewSamplesAfterTrigger = -200213, kErrorOverflowNeedsRuntime = -200973;
+constexpr i32 kErrorSourceWithChangeDetection = -201122;
 enum tSegmentRoute : u32 { kBetweenSegments, kWithinOtherSegment };  // in the order of their commit
 
 constexpr tTimingTerminal kTerminalAttributes[] = {{kSampleClockTerminal, nTerminals::kDISampleClock},
@@ -157,7 +158,7 @@ void tQRT5CDIOInputTimingExpert::addRouteOperations(u32 code, tControlOperationA
 // Only changes that come one by one can be lost without an error of the stream.
 void tQRT5CDIOInputTimingExpert::retrieve(iAttribute& attribute, tStatus2& status) {
   constexpr u32 kOverflowRequest = 256;
-  if (!task->canPerformControlOperations(status)) refuse(kErrorOverflowNeedsRuntime).raise(status);
+  if (!task->canPerformControlOperations(status)) refuse(kErrorReadWhileNotReserved).raise(status);
   tAttribute<u32>* flag = nKVVIQ200::castToAttribute<u32>(&attribute, status);
   if (!flag) return;
   const bool isPolled = node->accessMode == tAccessMode::kPolledChanges;

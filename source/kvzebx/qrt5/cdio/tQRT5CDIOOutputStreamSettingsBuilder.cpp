@@ -77,7 +77,7 @@ void tQRT5CDIOOutputStreamSettingsBuilder::commitTransfer(tStatus2& status) {
   settings.hasNoSerialLines = !node.hasSerialLines;
   settings.sampleWidth = getWordSize();
   settings.transferID = dma->getTransferIdentifier(status);
-  dmaSettings.commit(status, 1);
+  dmaSettings.commit(status, kUpdateFlagSet);
 }
 
 void tQRT5CDIOOutputStreamSettingsBuilder::compileReadBack(tStatus2& status) {
@@ -88,7 +88,7 @@ void tQRT5CDIOOutputStreamSettingsBuilder::compileReadBack(tStatus2& status) {
   settings.width = getWordSize();
   settings.option = nKVJWR100::kReaderOption;
   settings.secondOption = nKVJWR100::kStreamOption;
-  readBackStream.commit(status, 1);
+  readBackStream.commit(status, kUpdateFlagSet);
 
   readBackTerminal.setEnvironment(environment, status);
   readBackTerminal.setRawDataWidth(getWordSize());

@@ -31,7 +31,7 @@ u32 tQRT5ProgIOChangeDetectionStreamSettingsBuilder::commitReaders(tStatus2& sta
     sampleSize += port->byteCount;
   }
   combined.streams.checkAllocation(status);
-  combiner.commit(status, 1);
+  combiner.commit(status, kUpdateFlagSet);
   return sampleSize;
 }
 

@@ -1,12 +1,12 @@
 // How the device expert of lines settles transfer mechanism, buffer and waiting, once it knows the task's direction and timing type.
 #include "attributeStates.h"
+#include "errorCodes.h"
 #include "tQRT5CDIODeviceExpert.h"
 
 namespace nKVOVX100 {
 namespace {
-constexpr i32 kErrorBufferAgainstMechanism = -200216, kErrorMechanismAgainstTiming = -200218, kErrorBufferWithSinglePoint = -200690;
-constexpr i32 kErrorPortNotClocked = -201062, kErrorChannelNotBuffered = -200839, kErrorWaitModeAgainstTiming = -200923;
-constexpr i32 kErrorOnboardMemoryMustRegenerate = -200656, kErrorOnboardMemoryTooSmall = -200341;
+constexpr i32 kErrorBufferAgainstMechanism = -200216, kErrorBufferWithSinglePoint = -200690;
+constexpr i32 kErrorPortNotClocked = -201062, kErrorChannelNotBuffered = -200839;
 
 bool isSetToNone(tAttribute<u64>& bufferSize, tStatus2& status) { return isSet(bufferSize) && bufferSize.getValue(status) == 0; }
 }
@@ -136,7 +136,7 @@ void tQRT5CDIODeviceExpert::setUpOutput(tStatus2& status) {
   if (transfer.usesOnboardMemory.value != 0) {
     if (regenerationMode.getValue(status) == kDoNotRegenerate) refuse(kErrorOnboardMemoryMustRegenerate).raise(status);
     if (const u64 room = output.onboardBufferSize.getValue(status); room < node->bufferSize)
-      refuse(kErrorOnboardMemoryTooSmall).value(room, kUsageFIFOSize).value(node->bufferSize, kUsageBufferSize).raise(status);
+      refuse(kErrorBufferExceedsFIFO).value(room, kUsageFIFOSize).value(node->bufferSize, kUsageBufferSize).raise(status);
   }
   if (status.isFatal()) return;
 

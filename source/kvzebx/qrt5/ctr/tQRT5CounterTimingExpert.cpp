@@ -134,7 +134,7 @@ void tQRT5CounterTimingExpert::compileTrigger(u32 route, tTriggerByTime& trigger
   tRouteEnds ends{.destinations = trigger.destinations};
   trigger.source.compile(ends, status);
   routes.compile(route, ends, status);
-  trigger.routing.commit(status, 1);
+  trigger.routing.commit(status, kUpdateFlagSet);
 }
 
 void tQRT5CounterTimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {

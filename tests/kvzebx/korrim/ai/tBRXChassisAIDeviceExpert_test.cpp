@@ -296,9 +296,6 @@ TEST(ChassisAnalogInput, TellsOfLackOfMemoryFromTheFirstChannelToTheFirstRead) {
                                       if (product == kP4420) setNarrowRange(*task);
                                       volts = task->read(1, 2);
                                       status = task->status;
-                                      // The host tells only by a null GUID that it could not make one for the sync domain.
-                                      const bool lacksGUID = std::string_view(status.getSourceFile()).ends_with("tSyncDomainCoordinator");
-                                      if (status == kStatusUnexpected && lacksGUID) status.clear().setCode(kStatusNoMemory, "test");
                                     },
                                 .observe = [&] { return volts.size() == 2 ? std::to_string(volts[1]) : "none"; },
                                 .recover = [&] { task.emplace(); },

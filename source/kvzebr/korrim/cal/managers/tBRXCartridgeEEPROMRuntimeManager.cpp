@@ -63,7 +63,7 @@ std::unique_ptr<tEEPROMRuntime> tBRXCartridgeEEPROMRuntimeManager::startRuntime(
   for (tPrimitiveRegistration* settings :
        std::initializer_list<tPrimitiveRegistration*>{&started->connection, &processor.watchdogManager, &started->eeprom, &processor.bus,
                                                       &started->actionBit, &processor.processor, &processor.misc, &processor.batch})
-    settings->commit(status, 0);
+    settings->commit(status, kUpdateFlagClear);
   started->holder.start(status);
   tControlTarget(started->holder.getRuntime(), started->actionBit.getPrimitiveID()).send(kSetActionBits, std::tuple(kAllActionBits), status);
 

@@ -1,12 +1,10 @@
 #include "tAIScanlist.h"
 #include "attributeAccess.h"
 #include "capabilityLookups.h"
+#include "errorCodes.h"
 
 namespace nKVOVX100 {
 namespace {
-constexpr i32 kErrorNoChannels = -200478;
-constexpr i32 kCustomTimingMode = 10137;
-
 template <class T>
 T getValueOf(tAttribute<T>& attribute, tAIScanlist::tValueKind kind, tStatus2& status) {
   return kind == tAIScanlist::kCoerced ? attribute.getValue(status) : attribute.getRequestedValue();
@@ -30,7 +28,7 @@ u32 tAIScanlist::getADCTimingCode(const tConversionModes* table, tValueKind kind
   tAttribute<i32>* attribute = findCommonAttribute(kADCTimingMode, status);
   if (!attribute || !table) return kNoTimingCode;
   const i32 mode = getValueOf(*attribute, kind, status);
-  if (mode != kCustomTimingMode) return adcTimingModeToCode(mode, status);
+  if (mode != kCustomADCTimingMode) return adcTimingModeToCode(mode, status);
 
   const u32 index = getCustomADCTimingIndex(kind, status);
   if (index == 0 || index > table->modes.size()) status.setCode(kErrorFirmwareNotInTable, "kvovru");

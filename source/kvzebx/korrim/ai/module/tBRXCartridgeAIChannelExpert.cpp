@@ -2,6 +2,7 @@
 #include "attributeAccess.h"
 #include "attributeHashes.h"
 #include "capabilityLookups.h"
+#include "rawFormats.h"
 #include "tAIWiringSubExpert.h"
 #include "tDefault.h"
 #include "tGlobalDriverParameters.h"
@@ -11,17 +12,10 @@ using nKVQYEL200::iInputProviderExpert;
 
 namespace {
 bool hasCustomTimingMode(const tConversionModes* modes) {
-  constexpr i32 kCustomTimingMode = 10137;
   return modes && std::ranges::any_of(modes->modes, [](const tConversionMode& mode) {
            tStatus2 unknownCode;
-           return codeToADCTimingMode(mode.code, unknownCode) == kCustomTimingMode;
+           return codeToADCTimingMode(mode.code, unknownCode) == kCustomADCTimingMode;
          });
-}
-
-i32 getRawFormat(u32 resolution, bool isSigned) {
-  enum : i32 { kU16 = 3, kI16, kU32, kI32 };
-  if (resolution <= 16) return isSigned ? kI16 : kU16;
-  return isSigned ? kI32 : kU32;
 }
 
 // One product's thermocouples can be wired the wrong way round; a setting in the registry then turns their readings over.
@@ -78,9 +72,7 @@ tBRXCartridgeAIChannelExpert::tBRXCartridgeAIChannelExpert(const tCIWString& new
 }
 
 tObject* tBRXCartridgeAIChannelExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
-  using nKVVUX100::classOf;
-  const bool isOwn =
-      wanted == classOf<iInputProviderExpert>() || wanted == classOf<iBRXAIChannelQueries>() || wanted == classOf<iAITerminalSubExpertProvider>();
+  const bool isOwn = isOneOf<iInputProviderExpert, iBRXAIChannelQueries, iAITerminalSubExpertProvider>(wanted);
   return isOwn && !status.isFatal() ? this : tScalingChannelExpert::queryExpertInterface(wanted, status);
 }
 

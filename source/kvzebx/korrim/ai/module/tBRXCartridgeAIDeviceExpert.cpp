@@ -13,9 +13,7 @@ using namespace nKVWAJ100;
 namespace {
 constexpr char kRetrieverWithoutData[] = "nKVOVX100::tDummyAICalibrationDataRetriever";
 constexpr u32 kFamilyKnownToProgram = 9;
-constexpr i32 kSamplingMode = 2;
 constexpr i32 kModelsWithStatus10761[] = {13, 18};
-enum tFIFOTransfer : i32 { kHighSpeedTransfer, kNarrowTransfer };
 
 bool offersAttribute(const tProductDescriptor& product, u32 id) {
   const i32 model = product.analogInput->model;
@@ -108,8 +106,7 @@ tObject* tBRXCartridgeAIDeviceExpert::queryExpertInterface(const nKVVUX100::tCla
   using nKVVUX100::classOf;
   if (status.isFatal()) return nullptr;
   if (wanted == classOf<iTimingExpert>()) return timing.get();
-  const bool isOwn =
-      wanted == classOf<nKVVIQ200::iControlProviderExpert>() || wanted == classOf<iCapsProvider>() || wanted == classOf<iBRXSlowAIDeviceProxy>();
+  const bool isOwn = isOneOf<nKVVIQ200::iControlProviderExpert, iCapsProvider, iBRXSlowAIDeviceProxy>(wanted);
   return isOwn ? this : nullptr;
 }
 
@@ -166,7 +163,7 @@ void tBRXCartridgeAIDeviceExpert::compile(tStatus2& status) {
 void tBRXCartridgeAIDeviceExpert::commitDeviceSettings(tStatus2& status) {
   const tProcessorRecord& processor = *identity.product->processor;
   const tInputRecord& input = *identity.product->analogInput;
-  subsystem.commit(status, 0);
+  subsystem.commit(status, kUpdateFlagClear);
   program.setFirmware(processor.firmware, status);
 
   nKVOVR100::tBRXCartridgeMiscSettings& misc = program.misc.getSettings();
@@ -175,13 +172,13 @@ void tBRXCartridgeAIDeviceExpert::commitDeviceSettings(tStatus2& status) {
   misc.hasConverterFlag = input.hasConverterProgram;
   misc.isKindNine = processor.family == kFamilyKnownToProgram;
   misc.resolution = input.converter->resolution;
-  misc.mode = kSamplingMode;
+  misc.mode = nKVOVR100::kSamplingMode;
 
-  program.misc.commit(status, 1);
-  program.processor.commit(status, 1);
-  program.getActiveBus().commit(status, 1);
-  channelLEDs.commit(status, 1);
-  program.batch.commit(status, 1);
+  program.misc.commit(status, kUpdateFlagSet);
+  program.processor.commit(status, kUpdateFlagSet);
+  program.getActiveBus().commit(status, kUpdateFlagSet);
+  channelLEDs.commit(status, kUpdateFlagSet);
+  program.batch.commit(status, kUpdateFlagSet);
 }
 
 void tBRXCartridgeAIDeviceExpert::commitFIFOSettings(tStatus2& status) {
@@ -192,21 +189,15 @@ void tBRXCartridgeAIDeviceExpert::commitFIFOSettings(tStatus2& status) {
     scanBytes += bits / 8;
   }
   nKVOVR100::tBRXCartridgeFIFOSettings& settings = program.fifo.getSettings();
-  settings.transferKind = identity.product->processor->highSpeedBus ? kHighSpeedTransfer : kNarrowTransfer;
+  settings.transferKind = identity.product->processor->highSpeedBus ? nKVOVR100::kHighSpeedTransfer : nKVOVR100::kNarrowTransfer;
   settings.sampleWidth = static_cast<u8>(widestSample);
   settings.bytesPerScan = static_cast<u16>(scanBytes);
-  program.fifo.commit(status, 0);
+  program.fifo.commit(status, kUpdateFlagClear);
 }
 
 void tBRXCartridgeAIDeviceExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   timing.get()->addCommitControlOperations(adder, status);
-  tControlList(adder, status)
-      .add(program.batch, kControlBatchBegin)
-      .add(program.misc, kControlCommit)
-      .add(program.getActiveBus(), kControlCommit)
-      .add(program.processor, kControlCommit)
-      .add(program.fifo, kControlCommit)
-      .add(program.batch, kControlBatchEnd);
+  program.addInputCommitOperations(adder, status);
 }
 
 void tBRXCartridgeAIDeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
@@ -219,12 +210,7 @@ void tBRXCartridgeAIDeviceExpert::addStopControlOperations(tControlOperationAdde
 }
 
 void tBRXCartridgeAIDeviceExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status)
-      .add(program.batch, kControlBatchBegin)
-      .add(program.processor, kControlUncommit)
-      .add(program.getActiveBus(), kControlUncommit)
-      .add(program.misc, kControlUncommit)
-      .add(program.batch, kControlBatchEnd);
+  program.addInputUncommitOperations(adder, status);
   timing.get()->addUncommitControlOperations(adder, status);
 }
 }

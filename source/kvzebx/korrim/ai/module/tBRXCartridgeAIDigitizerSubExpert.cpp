@@ -1,12 +1,12 @@
 #include "tBRXCartridgeAIDigitizerSubExpert.h"
 #include "attributeAccess.h"
 #include "codeTable.h"
+#include "errorCodes.h"
 #include "numbers.h"
 #include "tControlTarget.h"
 
 namespace nKVOVX100 {
 namespace {
-constexpr i32 kErrorPhysicalChannelTaken = -200072;
 constexpr u32 kMostLaneCode = 3;
 
 // The front end answers each with a word for each channel.
@@ -49,7 +49,7 @@ iChannelExpert* tBRXCartridgeAIDigitizerSubExpert::createChannel(const tCIWStrin
   const tCIWString& physicalName = place.getPhysicalChannelNameVtrRef().front();
   for (const auto& other : channels.getAll())
     if (other->getPhysicalName() == physicalName)
-      tError(kErrorPhysicalChannelTaken)
+      tError(kErrorPhysicalChannelInUse)
           .value(other->getName(), kUsageChannelName)
           .value(name, kUsageNewChannel)
           .value(physicalName, kUsageLineName)
@@ -93,7 +93,7 @@ f64 tBRXCartridgeAIDigitizerSubExpert::computeModuleScanTiming(u32 scansPerTerm,
     const f64 most = mostChannels, fewest = fewestChannels;
     const f64 lowest = std::ceil(getRate(most, fewest, record.divider.maximum) / (most / scansPerTerm));
     const f64 highest = std::floor(getRate(fewest, most, record.divider.minimum) / (fewest / scansPerTerm));
-    refuseOutsideLimits(kPerChannelScanTime, wanted->getRequestedValue(), {lowest, highest}, status);
+    tError(kErrorUnsupportedValue).outside<f64>(kPerChannelScanTime, wanted->getRequestedValue(), lowest, highest).raise(status);
     return 0;
   }
   timingDivider = roundToU32(lanes * record.clockRate * count / target - channelClocks * count + record.gapClocks);
@@ -115,9 +115,9 @@ void tBRXCartridgeAIDigitizerSubExpert::commit(bool isPerChannelMode, tStatus2& 
   scan.adcTimingCode = static_cast<i32>(timingCode);
   if (input.converter->modes) channels.setADCTimingMode(timingCode, channels.getCustomADCTimingIndex(tAIScanlist::kCoerced, status), status);
 
-  frontEnd.commit(status, 0);
-  converter.commit(status, 0);
-  sensorSupply.commit(status, 0);
+  frontEnd.commit(status, kUpdateFlagClear);
+  converter.commit(status, kUpdateFlagClear);
+  sensorSupply.commit(status, kUpdateFlagClear);
 }
 
 // Makes the front end's record of each. True: the scan is filtered.

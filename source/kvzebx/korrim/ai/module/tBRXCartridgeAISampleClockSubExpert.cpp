@@ -19,7 +19,7 @@ tRouteEnds tBRXCartridgeAISampleClockSubExpert::getSourceRoute(const char* line,
                                                                bool invertsFalling) {
   return {.source = source.getValue(status),
           .destinations = {timing.getSlotTerminal(line, status)},
-          .modifiers = (edge.getValue(status) == kFalling) == invertsFalling ? kInverted : kNotInverted,
+          .modifiers = (edge.getValue(status) == kFalling) == invertsFalling ? kInvertSignal : kKeepSignal,
           .sourceAttribute = kSampleClockSource,
           .polarityAttribute = kSampleClockEdge,
           .device = timing.module.device,

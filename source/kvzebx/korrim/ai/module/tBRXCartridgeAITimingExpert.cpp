@@ -17,7 +17,6 @@ using namespace nKVWAJ100;
 namespace {
 constexpr i32 kErrorModuleTimingNotSaved = -201099;
 constexpr u32 kActionBitRoute = 0;
-constexpr f64 kNoWindow = -1.0;
 constexpr i64 kNoLimit = -1;
 
 // By these the chassis tells the kinds of modules apart, and those without channels.
@@ -113,9 +112,9 @@ void tBRXCartridgeAITimingExpert::compile(tStatus2& status) {
   fillAcquisition(engine, status);
   if (analogTrigger) analogTrigger->addComparatorRecords(controller.getSettings().timing.comparators, status);
 
-  controller.commit(status, 0);
+  controller.commit(status, kUpdateFlagClear);
   for (auto* routes : {deferredRoutes.timingEngine[0], deferredRoutes.timingEngine[1], deferredRoutes.syncPulse[0], deferredRoutes.syncPulse[1]})
-    if (routes && !routes->getSettings().routeSpecifiers.empty()) routes->commit(status, 1);
+    if (routes && !routes->getSettings().routeSpecifiers.empty()) routes->commit(status, kUpdateFlagSet);
   attributes.markAllCompiled(status);
 }
 
@@ -203,8 +202,7 @@ tObject* tBRXCartridgeAITimingExpert::queryExpertInterface(const nKVVUX100::tCla
   using nKVVUX100::classOf;
   if (status.isFatal()) return nullptr;
   if (wanted == classOf<iBRXCartridgeAnalogTriggerSubExpert>()) return analogTrigger.get();
-  const bool isOwn =
-      wanted == classOf<iTimingExpert>() || wanted == classOf<iBRXCartridgeAITimingExpert>() || wanted == classOf<iTimingExpertWithQueryInterface>();
+  const bool isOwn = isOneOf<iTimingExpert, iBRXCartridgeAITimingExpert, iTimingExpertWithQueryInterface>(wanted);
   return isOwn ? this : nullptr;
 }
 }

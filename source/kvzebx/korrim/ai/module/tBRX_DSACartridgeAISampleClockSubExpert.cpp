@@ -147,7 +147,7 @@ void tBRX_DSABaseCartridgeAISampleClockSubExpert::compileConverters(tDeferredRou
   const tCIWString line = timing.getSlotTerminal(kSlotConvertPulse, status);
   const tRouteEnds toLine{.source = syncPulseSource.getValue(status),
                           .destinations = {line},
-                          .modifiers = kInverted,
+                          .modifiers = kInvertSignal,
                           .sourceAttribute = kSyncPulseSource,
                           .deferred = syncPulseRoutes};
   timing.routes.compile(kConvertPulseRoute, toLine, status);

@@ -37,7 +37,7 @@ void tBRX_DSACartridgeAISampleTimebaseSubExpert::compile(tStatus2& status) {
   validateOversampleSource(terminal, destination, status);
   const tRouteEnds toLine{.source = terminal,
                           .destinations = {destination},
-                          .modifiers = edge.getValue(status) == kRising ? kNotInverted : kInverted,
+                          .modifiers = edge.getValue(status) == kRising ? kKeepSignal : kInvertSignal,
                           .sourceAttribute = kSampleTimebaseSource,
                           .polarityAttribute = kSampleTimebaseEdge,
                           .device = timing.module.device};
@@ -63,7 +63,7 @@ void tBRX_DSACartridgeAISampleTimebaseSubExpert::validateOversampleSource(tCIWSt
                                .syncRole = readValue(timing.attributes, kSyncRole, status),
                                .sourceAttribute = getRoutedSource().getID()};
   if (!useFastTerminals(route, terminal, exportLine, status) || getRate(status) >= kLeastFastRate) return;
-  refuseOutsideLimits(kSampleTimebaseRate, getRate(status), {kLeastFastRate, timing.timebases.rate}, status);
+  tError(kErrorUnsupportedValue).outside<f64>(kSampleTimebaseRate, getRate(status), kLeastFastRate, timing.timebases.rate).raise(status);
 }
 
 bool tBRX_DSACartridgeAISampleTimebaseSubExpert::isInternal(tStatus2& status) {

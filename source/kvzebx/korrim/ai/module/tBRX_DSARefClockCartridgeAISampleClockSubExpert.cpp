@@ -117,7 +117,7 @@ void tBRX_DSARefClockCartridgeAISampleClockSubExpert::compile(const tDeferredRou
   tRouteEnds ends = getSourceRoute(kSlotInterrupt, deferred.timingEngine, status);
   if (isPerChannelMode) {
     ends.source = timing.expandOnChassis(nTerminals::kLow, status);
-    ends.modifiers = kNotInverted;
+    ends.modifiers = kKeepSignal;
   }
   timing.routes.compile(kInterruptRoute, ends, status);
 }

@@ -133,7 +133,8 @@ void tBRX_SZEBCartridgeAISampleClockSubExpert::routeConvertPulse(tDeferredRoutin
   else
     timing.routes.compile(
         kConvertRoute,
-        {.source = timing.getTimerTerminal(status), .destinations = {line}, .modifiers = kInverted, .device = module, .deferred = deferred}, status);
+        {.source = timing.getTimerTerminal(status), .destinations = {line}, .modifiers = kInvertSignal, .device = module, .deferred = deferred},
+        status);
 
   const tCIWString moduleClock = timing.expandOnModule(engineTerminal(kEngineAI, "SampleClock", status), status);
   timing.routes.compile(kExportRoute, {.source = line, .destinations = {moduleClock}, .device = module, .deferred = deferred}, status);

@@ -88,7 +88,7 @@ auto tBRX_ZEBCartridgeAIConvertClockSubExpert::findConverterLimits(f64 timebaseR
 tCIWString tBRX_ZEBCartridgeAIConvertClockSubExpert::resolveSource(tStatus2& status) const {
   const tCIWString timer = timing.getTimerTerminal(status);
   const tCIWString& requested = source.getRequestedValue();
-  const bool isOnboard = !isSet(source) || requested.empty() || requested == nTerminals::kOnboardClock;
+  const bool isOnboard = !isSet(source) || namesOnboardClock(requested);
   if (isOnboard || timing.terminals.isSameTerminal(requested, timer, timing.module.device, status)) return timer;
 
   const tVector<tCIWString> allowed{u"", nTerminals::kOnboardClock, timing.getSlotTerminal(kSlotTimer, status)};
@@ -147,7 +147,7 @@ void tBRX_ZEBCartridgeAIConvertClockSubExpert::compile(tStatus2& status) {
   const tCIWString line = timing.getSlotTerminal(kSlotConvertPulse, status);
   const tRouteEnds toLine{.source = source.getValue(status),
                           .destinations = {line},
-                          .modifiers = edge.getValue(status) == kFalling ? kNotInverted : kInverted,
+                          .modifiers = edge.getValue(status) == kFalling ? kKeepSignal : kInvertSignal,
                           .sourceAttribute = kConvertClockSource,
                           .polarityAttribute = kConvertClockEdge,
                           .device = timing.module.device};

@@ -7,7 +7,6 @@
 namespace nKVOVX100 {
 // Each clock numbers its routes from here, so that they are committed in the direction of the signals.
 enum tFirstRoute : u32 { kFirstTimebaseRoute = 0, kFirstConvertClockRoute = 10, kFirstSampleClockRoute = 20 };
-enum tSignalModifiers : u32 { kNotInverted = 0, kInverted = 2 };
 
 // Lines of a module's slot.
 inline constexpr char kSlotTimer[] = "Timer", kSlotTimerTimebase[] = "TimerTimebase", kSlotInterrupt[] = "Interrupt",

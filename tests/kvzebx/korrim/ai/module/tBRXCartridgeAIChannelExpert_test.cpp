@@ -387,7 +387,7 @@ TEST(moduleInputChannel, survivesLackOfMemory) {
       task.emplace(u"Dev1Bank1/ai1", usage);
       task->setClock(1000);
       if (kind == tTestBank::kMultiplexed) task->set(kAutoZeroMode, kOnce);
-      terminal = task->get(kWiring8654);
+      terminal = task->get(kWiringPositiveTerminal);
       status.merge(task->status);
     };
     const auto observe = [&] {
