@@ -1,25 +1,35 @@
-# Each source in examples/ is a program that uses the library as a host does. README.md shows one of them.
+# Each source in examples/ is a program that uses the library as a host does, and checks what it gets. README.md shows one of them.
 set(readme ${PROJECT_SOURCE_DIR}/README.md)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${readme})
 file(READ ${readme} text)
 string(REGEX MATCH "```cpp\n([^`]+)```" text "${text}")
 file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/readme.cpp CONTENT "${CMAKE_MATCH_1}" @ONLY)
 
+# example_test(name command...)
+function(example_test name)
+  add_test(NAME example_${name} COMMAND ${ARGN})
+  set_tests_properties(example_${name} PROPERTIES LABELS examples TIMEOUT 300)
+endfunction()
+
 file(GLOB examples CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/examples/*.cpp)
 foreach(source ${examples})
   get_filename_component(name ${source} NAME_WE)
-  add_executable(${name} ${source})
-  target_link_libraries(${name} PRIVATE kvovru kernel)
-  target_include_directories(${name} PRIVATE $<TARGET_PROPERTY:foundation,INTERFACE_INCLUDE_DIRECTORIES>)
-  add_test(NAME ${name} COMMAND ${name})
-  set_tests_properties(${name} PROPERTIES LABELS examples TIMEOUT 300)
+  add_executable(example_${name} ${source})
+  if(name MATCHES "^(output|lines)$")  # these need the tests' products
+    target_link_libraries(example_${name} PRIVATE world)
+    target_include_directories(example_${name} PRIVATE $<TARGET_PROPERTY:defaults,INTERFACE_INCLUDE_DIRECTORIES>)
+  else()
+    target_link_libraries(example_${name} PRIVATE kvovru kernel)
+    target_include_directories(example_${name} PRIVATE $<TARGET_PROPERTY:foundation,INTERFACE_INCLUDE_DIRECTORIES>)
+  endif()
+  example_test(${name} example_${name})
 endforeach()
 
-add_test(NAME readme COMMAND ${CMAKE_COMMAND} -E compare_files ${PROJECT_BINARY_DIR}/readme.cpp ${PROJECT_SOURCE_DIR}/examples/gauges.cpp)
-set_tests_properties(readme PROPERTIES LABELS examples)
-set_tests_properties(gauges PROPERTIES PASS_REGULAR_EXPRESSION "^1.000 mV, 2.000 mV, 3.000 mV, 4.000 mV, status 0\n$")
+# README.md has the program and the output that it tells of.
+example_test(readmeProgram ${CMAKE_COMMAND} -E compare_files ${PROJECT_BINARY_DIR}/readme.cpp ${PROJECT_SOURCE_DIR}/examples/gauges.cpp)
+example_test(readmeOutput bash -ec "set -o pipefail && $<TARGET_FILE:example_measure> | diff - <(sed -n '/^A simulated OV-P4410/,/^```/p' ${readme} | sed '$d')")
+set_tests_properties(example_gauges PROPERTIES PASS_REGULAR_EXPRESSION "^1.000 mV, 2.000 mV, 3.000 mV, 4.000 mV, status 0\n$")
 
 # The tour's other ways: each product, a simulated device, and an option that it doesn't know
-add_test(NAME tour_options COMMAND sh -ec "for option in --simulated --product=OV-P4420 --product=OV-P4450 --classes --help; do $<TARGET_FILE:tour> $option; done")
-add_test(NAME tour_wrongOption COMMAND sh -c "$<TARGET_FILE:tour> --unknown; test $? = 2")
-set_tests_properties(tour_options tour_wrongOption PROPERTIES LABELS examples TIMEOUT 300)
+example_test(tourOptions sh -ec "for option in --simulated --product=OV-P4420 --product=OV-P4450 --classes --help\ndo $<TARGET_FILE:example_tour> $option\ndone")
+example_test(tourWrongOption sh -c "$<TARGET_FILE:example_tour> --unknown\ntest $? = 2")

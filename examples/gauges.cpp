@@ -23,7 +23,7 @@ int main() {
 
   static f64 volts[1000][4];
   nKVQYRL100::tInterleavedInputScalingStrategy<f64> readings(nKVQYRL100::iScaler::kScaledF64, volts[0]);
-  if (tReader* reader = task ? task->getReader(status) : nullptr) reader->read(1, 1000, readings, nullptr, nullptr, status);
+  if (tReader* reader = task ? task->getReader(status) : nullptr) reader->read(kScaledSamples, 1000, readings, nullptr, nullptr, status);
   MAPIDestroyTask(task, nullptr, status);
 
   for (const f64 last : volts[999]) std::printf("%.3f mV, ", last * 1000);

@@ -37,7 +37,7 @@ const tProduct kProducts[] = {{"OV-P4410", 0x7945, "voltages and currents", 4, 4
                               {"OV-P4420", 0x7941, "temperatures, with thermocouples", 8, 3},
                               {"OV-P4450", 0x7943, "strain, force and pressure, with bridges", 4, 4}};
 constexpr char kHelp[] =
-    "./run [--product=NAME] [--simulated]\n./run --classes\n\n"
+    "./run --tour [--product=NAME] [--simulated]\n./run --tour --classes\n\n"
     "Shows what the library does with one device, from bring-up to shutdown, and what reaches the device.\n"
     "You need no device: a stand-in answers.\n\n"
     "  --product=NAME  OV-P4410 (unless told otherwise), OV-P4420 or OV-P4450\n"
@@ -317,7 +317,7 @@ class tTour {
 int main(int count, char** arguments) {
   const tOptions options = readOptions({arguments + 1, arguments + count});
   if (options.wrong) {
-    std::fprintf(stderr, "./run doesn't know \"%s\"; ./run --help tells what it knows.\n", options.wrong);
+    std::fprintf(stderr, "The tour doesn't know \"%s\"; ./run --tour --help tells what it knows.\n", options.wrong);
     return 2;
   }
   if (options.wantsHelp) {

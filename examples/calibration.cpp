@@ -1,0 +1,51 @@
+// The yearly calibration of a bank: a known voltage is measured, and if it reads right the bank keeps the date and the temperature.
+// The banks of the family can be verified like this, but not adjusted.
+#include <ctime>
+#include "example.h"
+#include "kvwez/calibrationData.h"
+#include "kvwez/iCalibrationManager.h"
+using namespace nExample;
+using namespace nKVWEZ110;
+using nKVVUX100::classOf, nKVVUX100::objectCast;
+
+int main() {
+  constexpr f64 kReference = 0.05, kRoomTemperature = 21;
+  constexpr i32 kStore = 0, kDiscard = 1;
+  constexpr u32 kExternalCalibration = 1;
+
+  tHost host;
+  tStatus2& status = host.status;
+  const nKVVUX100::tGUID bank = host.network.addDevice(u"Oven", kOVP4420).banks[0];
+  host.network.getModule(bank).inputs[0].signal = [](f64) { return kReference; };
+  host.network.open(status);
+
+  auto* client = objectCast<nKVWAJ120::iDriverClient>(nHostTest::openDriver(bank, status), status);
+  if (!client) return host.finish(false);
+  auto* broker = objectCast<nKVWEZ100::iCalibrationManagerBroker>(client->queryInterface(classOf<nKVWEZ100::iCalibrationManagerBroker>(), status), status);
+  iCalibrationManager* manager = broker ? broker->createCalibrationManager(status) : nullptr;
+  if (!manager) return host.finish(false);
+  u32 session = 0;
+  manager->openExternalCalibration(u"", session, status);  // the password; a new bank has none
+
+  tUserTask task(status);
+  task.add(u"OvenBank1/ai0", kAnalogInput, kVoltage);
+  const f64 error = task.read(1)[0] - kReference;
+  const bool hasPassed = std::abs(error) < 1e-6;
+  std::printf("%g mV read right to %.2f µV.\n", kReference * 1000, std::abs(error) * 1e6);
+
+  tCalibrationContext entry;
+  entry.setValue(kAcquisitionKind, kTemperatureEntry, status);
+  entry.setValue(kReferenceValue, kRoomTemperature, status);
+  auto* collector = objectCast<iCalibrationDataCollector>(manager->queryInterface(classOf<iCalibrationDataCollector>(), status), status);
+  if (collector) collector->collectData(entry, status);
+  manager->closeExternalCalibration(hasPassed ? kStore : kDiscard, session, status);
+
+  const std::time_t time = manager->getCalibrationDateAndTime(kExternalCalibration, status).seconds - kSecondsFrom1904To1970;
+  const f64 temperature = manager->getCalibrationTemperature(kExternalCalibration, status);
+  char date[32] = "";
+  std::strftime(date, sizeof date, "%Y-%m-%d", std::gmtime(&time));
+  std::printf("The bank now tells that it was calibrated on %s, at %g °C, and is due in %u months.\n", date, temperature,
+              manager->getCalibrationInterval(status));
+  broker->destroyCalibrationManager(status);
+  return host.finish(hasPassed && temperature == kRoomTemperature && std::difftime(std::time(nullptr), time) < 600);
+}

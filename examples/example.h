@@ -1,0 +1,152 @@
+// What the examples share: the host with the library and a simulated network, a task that ends with its scope, and errors in words.
+#pragma once
+#include <cmath>
+#include <cstdio>
+#include <string>
+#include <vector>
+#include "kernel/tSimulatedHardware.h"
+#include "kvgufu/windows.h"
+#include "kvjoxt/reportables.h"
+#include "kvqyai/genericAttributes.h"
+#include "kvwaj/drivers.h"
+
+extern "C" i32 DllMain(tModule module, u32 reason, void* reserved);  // the library's entry
+
+namespace nExample {
+using namespace nKVQYAI100;
+using namespace nKVRVTA100;
+using nKVQYRL100::iScaler;
+
+inline constexpr u32 kOVP4410 = 0x7945, kOVP4420 = 0x7941, kOVP4450 = 0x7943;  // product numbers
+
+inline std::string nameOf(const nKVVUX100::tGUID& device) {
+  tStatus2 status;
+  nKVWAJ120::tDeviceIdentifier identifier;
+  identifier.setDeviceGUID(device, status);
+  nKVWAJ120::tDeviceIdentifierManager::queryDeviceIdentifierByDeviceGUID(identifier, status);
+  return (status.isFatal() ? device.toString() : toNarrow(identifier.getDeviceName(status))).c_str();
+}
+
+// Prints an error: its text and code, then a line for each item of its report.
+inline void explain(const tStatus2& status) {
+  using namespace nKVJOXT100;
+  constexpr std::pair<u32, const char*> kUsages[] = {
+      {kUsageChannelName, "Channel"},     {kUsageDevice, "Device"},   {kUsageProperty, "Setting"}, {kUsageRequestedValue, "You asked for"},
+      {kUsageAllowedValues, "It can be"}, {kUsageMaximum, "At most"}, {kUsageMinimum, "At least"}};
+  constexpr std::pair<u32, const char*> kSettings[] = {{kSampleRate.id, "sample rate"}, {kInputMinimum.id, "minimum"}, {kInputMaximum.id, "maximum"}};
+  const auto lookUp = [](const auto& table, u32 number, const std::string& otherwise) {
+    const auto* row = std::ranges::find(table, number, &std::pair<u32, const char*>::first);
+    return row == std::end(table) ? otherwise : row->second;
+  };
+
+  std::printf("Error %d: %s\n", status.getCode(), getStatusText(status.getCode()));
+  const tStatus2Description* report = status.getDescription();
+  for (u32 i = 0; report && i < report->getReportItemCount(); ++i) {
+    const iReportable* item = report->getReportItem(i);
+    if (!item) continue;
+    const u32 usage = report->getReportItemUsage(i);
+    tStatus2Description alone;
+    i32 ignored = 0;
+    alone.addReportItem(usage, *item, ignored);
+    std::string value = alone.toText().c_str();  // "115=102400"
+    value.erase(0, value.find('=') + 1);
+    if (const auto* setting = dynamic_cast<const tPropertyIDReportable*>(item)) value = lookUp(kSettings, setting->getPropertyID(), value);
+    if (const auto* device = dynamic_cast<const tGUIDReportable*>(item)) value = nameOf(device->getGUID());
+    std::printf("  %-14s %s\n", lookUp(kUsages, usage, "Item " + std::to_string(usage)).c_str(), value.c_str());
+  }
+}
+
+// The host with the library in it. Add devices to `network`, which stands in for yours, and open it.
+struct tHost {
+  const tLoadedLibrary library{DllMain, "kvovru.dll"};
+  nHostTest::tSimulatedHardware network;
+  tStatus2 status;  // every step adds to it; after an error the next ones do nothing
+
+  // What `main` returns: 0 when no step failed and the result is as it should be.
+  int finish(bool isRight) const {
+    if (status.isFatal())
+      explain(status);
+    else if (!isRight)
+      std::puts("That is not what it should be.");
+    return status.isFatal() || !isRight;
+  }
+};
+
+// A task of the host, without the arguments that the examples leave empty. Settings are for all of its channels or devices.
+class tUserTask {
+ public:
+  explicit tUserTask(tStatus2& status) : status(status) { MAPICreateTask(task, u"", u"", u"", nullptr, u"", status); }
+  tUserTask(tTask* created, tStatus2& status) : task(created), status(status) {}
+  ~tUserTask() { MAPIDestroyTask(task, nullptr, status); }
+  tUserTask(const tUserTask&) = delete;
+  tUserTask& operator=(const tUserTask&) = delete;
+
+  void add(const tWString& channels, i32 type, i32 usage) {
+    const bool areLines = type == kDigitalInput || type == kDigitalOutput;  // these make one channel together
+    MAPICreateChannel(task, u"", channels, usage, type, areLines, u"", names, status);
+  }
+  template <class K, class T = typename tAttributeKey<K>::tValue>
+  void set(tAttributeKey<K> key, const std::type_identity_t<T>& value, const tVector<tCIWString>& channels = {}) {
+    setTaskChannelAttribute<T>(task, channels, key, value, status);
+  }
+  template <class K, class T = typename tAttributeKey<K>::tValue>
+  void setTiming(tAttributeKey<K> key, const std::type_identity_t<T>& value) {
+    setTaskTimingAttribute<T>(task, {}, key, value, status);
+  }
+  void setClock(f64 rate, i32 mode, u64 samplesPerChannel) {
+    setTiming(kSampleTimingType, kSampleClock);
+    setTiming(kSampleRate, rate);
+    setTiming(kSampleMode, mode);
+    setTiming(kSamplesPerChannel, samplesPerChannel);
+  }
+
+  // These give what the device really does, which may differ from what was set.
+  template <class K, class T = typename tAttributeKey<K>::tValue>
+  T get(tAttributeKey<K> key, const tVector<tCIWString>& channels = {}) {
+    T value{};
+    getTaskChannelAttribute(task, channels, key, value, status);
+    return value;
+  }
+  template <class K, class T = typename tAttributeKey<K>::tValue>
+  T getTiming(tAttributeKey<K> key) {
+    T value{};
+    getTaskTimingAttribute(task, {}, key, value, status);
+    return value;
+  }
+
+  void run(void (nKVTOQ100::iTask::*step)(tStatus2&)) {
+    if (task) (task->*step)(status);
+  }
+  void verify() { run(&tTask::verify); }
+  void start() { run(&tTask::start); }
+  void stop() { run(&tTask::stop); }
+  template <class T>
+  T* query() {  // another interface of the task; null after an error
+    return task ? nKVVUX100::objectCast<T>(task->queryInterface(nKVVUX100::classOf<T>(), status), status) : nullptr;
+  }
+
+  // Values are f64, or u32 for the states of lines; the channels of a sample stand side by side. What didn't come stays 0.
+  template <class T = f64>
+  std::vector<T> read(u64 samplesPerChannel) {
+    std::vector<T> values(samplesPerChannel * std::max<std::size_t>(names.size(), 1));
+    nKVQYRL100::tInterleavedInputScalingStrategy<T> strategy(kFormat<T>, values.data());
+    if (tReader* reader = task ? task->getReader(status) : nullptr) reader->read(kMode<T>, samplesPerChannel, strategy, nullptr, nullptr, status);
+    return values;
+  }
+  template <class T>
+  void write(std::vector<T> values) {
+    nKVQYRL100::tInterleavedOutputScalingStrategy<T> strategy(kFormat<T>, values.data());
+    if (tWriter* writer = task ? task->getWriter(status) : nullptr) writer->write(kMode<T>, values.size() / names.size(), strategy, nullptr, nullptr, status);
+  }
+
+  tTask* task = nullptr;
+  tVector<tCIWString> names;  // of its channels
+
+ private:
+  template <class T>
+  static constexpr auto kFormat = std::is_same_v<T, f64> ? iScaler::kScaledF64 : iScaler::kLineStatesU32;
+  template <class T>
+  static constexpr i32 kMode = std::is_same_v<T, f64> ? kScaledSamples : kLineStates;
+  tStatus2& status;
+};
+}
