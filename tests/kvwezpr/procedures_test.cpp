@@ -16,17 +16,25 @@ using nKVVUX100::newInstanceAs, nKVWEZPR4TUH100::tAITaskFacade, nKVWEZPR4TUH100:
 
 namespace nTest100 {
 std::map<std::string, f64> stored;  // "external ai0 16 gain", "self date"
+struct {
+  std::map<i32, tCIWString> texts;  // by kTextField; none: no password
+  i32 openingCode = 0, readingCode = 0;
+  bool isOpen = false, isUpdating = false;
+} storageState;
 
-class tMemoryStorage : public iCalibrationStorage {  // without a password
+class tMemoryStorage : public iCalibrationStorage {
  public:
-  void open(tStatus2&) override {}
-  void close(tStatus2&) override {}
+  void open(tStatus2& status) override {
+    storageState.isOpen = true;
+    status.setCode(storageState.openingCode, "test");
+  }
+  void close(tStatus2& status) override { storageState.isOpen &= status.isFatal(); }
   void setCalibrationKind(u32 newKind, tStatus2&) override { kind = newKind; }
   u32 getCalibrationKind(tStatus2&) override { return kind; }
   bool checkCalibrationArea(tStatus2&) override { return true; }
   void load(tStatus2&) override {}
-  void beginUpdate(tStatus2&) override {}
-  void endUpdate(tStatus2&) override {}
+  void beginUpdate(tStatus2&) override { storageState.isUpdating = true; }
+  void endUpdate(tStatus2& status) override { storageState.isUpdating &= status.isFatal(); }
   void commit(tStatus2&) override {}
   void sendRequest270(tStatus2&) override {}
   void copyExternalToSelfCalibration(tStatus2& status) override {
@@ -34,12 +42,16 @@ class tMemoryStorage : public iCalibrationStorage {  // without a password
       if (name.starts_with("external")) tryAllocating(status, [&] { stored["self" + name.substr(8)] = value; });
   }
   void writeValue(const tCalibrationContext& context, const iValue& value, tStatus2& status) override {
-    writeCalibrationValue(context, value, status);
+    if (!status.isFatal()) storageState.texts[context.getValue(kTextField, status)] = tValue<tCIWString>(value, status).get();
   }
   void writeCalibrationValue(const tCalibrationContext& context, const iValue& value, tStatus2& status) override {
-    tryAllocating(status, [&] { stored[getName(context)] = toNumber<u16, u32, i32, f32, f64>(value); });
+    tryAllocating(status, [&] { stored[getName(context)] = toNumber<u8, i16, u16, u32, i32, f32, f64>(value); });
   }
-  void readValue(const tCalibrationContext&, iValue&, tStatus2&) override {}
+  void readValue(const tCalibrationContext& context, iValue& value, tStatus2& status) override {
+    status.setCode(storageState.readingCode, "test");
+    const auto text = storageState.texts.find(context.getValue(kTextField, status));
+    if (text != storageState.texts.end()) value.assign(tValue<tCIWString>(text->second), status);
+  }
   void readCachedValue(const tCalibrationContext& context, iValue& value, tStatus2& status) override {
     if (auto* gain = dynamic_cast<tValue<u32>*>(&value)) return gain->set(static_cast<u32>(stored[getName(context)]));
     value.assign(tValue<i32>(static_cast<i32>(stored[getName(context)])), status);
@@ -116,6 +128,7 @@ namespace {
 struct tProcedure {
   tProcedure() {
     stored.clear();
+    storageState = {};
     addDriver(world.chassis, u"Dev1", {"", "nTest100::tClient", ""});
     tDriverProxy proxy(world.chassis, world.status);
     manager->initialize(&proxy, world.status);
@@ -151,10 +164,89 @@ TEST(tCalibrationManager, storesWhatWasCollectedAndNothingElse) {
                                              {user.point.with(kDataSupplierClass, u"nKVWEZPR4TUH100::tBaseDataSupplier"), -88306},
                                              {user.point.with(kDataSupplierClass, u"nTest100::tClient"), -89000},
                                              {user.point.with(kDataSupplierClass, u"nTest100::tClient"), -89000}};
-  for (const auto& fault : faults) EXPECT_EQ(codeOfCall([&](tStatus2& own) { user.calibrate(&fault.first, 0, own); }), fault.second);
+  for (const auto& fault : faults) {
+    EXPECT_EQ(codeOfCall([&](tStatus2& own) { user.calibrate(&fault.first, 0, own); }), fault.second);
+    EXPECT_FALSE(storageState.isOpen || storageState.isUpdating);
+  }
   u32 none = 0;
   user.manager->closeExternalCalibration(0, none, status);
   EXPECT_EQ(status, -200112);
+}
+
+TEST(tCalibrationManager, guardsWithEitherPassword) {
+  tProcedure user;
+  const auto open = [&](const tWString& password) {
+    u32 handle = 0;
+    const i32 code = codeOfCall([&](tStatus2& status) { user.manager->openExternalCalibration(password, handle, status); });
+    EXPECT_EQ(handle != 0, code == 0);
+    if (handle != 0) user.manager->closeExternalCalibration(1, handle, user.world.status);
+    return code;
+  };
+  user.manager->changeExternalCalibrationPassword(u"any", u"Ab1", user.world.status);
+  for (const std::size_t blanks : {0, 4}) {
+    storageState.texts[kSecondPassword] = tCIWString(blanks, u'\0');
+    for (const char16_t* wrong : {u"", u"ab1", u"Ab", u"Ab1z"}) EXPECT_EQ(open(wrong), -200110);
+  }
+  storageState.texts[kPassword].push_back(u'\0');
+  storageState.texts[kSecondPassword] = u"x";
+  EXPECT_THAT((std::vector{open(u"Ab1"), open(u"x"), open(u"X")}), ElementsAre(0, 0, -200110));
+
+  storageState.readingCode = -50405;  // a field that can't be read is not an empty one
+  EXPECT_EQ(open(u""), -50405);
+  EXPECT_EQ(codeOfCall([&](tStatus2& status) { user.manager->changeExternalCalibrationPassword(u"", u"new", status); }), -50405);
+  EXPECT_EQ(codeOfCall([&](tStatus2& status) { user.manager->getCalibrationTemperature(1, status); }), -200445);
+  EXPECT_FALSE(storageState.isOpen || storageState.isUpdating);
+  storageState.readingCode = 0;
+  EXPECT_EQ(open(u"new"), -200110);
+}
+
+TEST(tCalibrationManager, keepsAnOpenCalibrationOverASelfCalibrationAndRestoresNoDamagedTable) {
+  tProcedure user;
+  tStatus2& status = user.world.status;
+  u32 handle = 0;
+  user.manager->openExternalCalibration(u"", handle, status);
+  EXPECT_EQ(codeOfCall([&](tStatus2& own) { user.manager->openExternalCalibration(u"", handle, own); }), -225346);
+  objectCast<iCalibrationDataCollector>(user.manager->queryInterface(nKVVUX100::classOf<iCalibrationDataCollector>(), status))
+      ->collectData(user.point.with(kReferenceValue, 4), status);
+  user.manager->selfCalibrate(status);
+  user.manager->closeExternalCalibration(0, handle, status);
+  EXPECT_EQ(stored["external ai0 10 offset"], 8.5);
+
+  user.manager->selfCalibrate(status);
+  for (const auto& [openingCode, result, offset] : {std::tuple(200046, -200157, 6.5), {0, 0, 8.5}}) {
+    storageState.openingCode = openingCode;
+    EXPECT_EQ(codeOfCall([&](tStatus2& own) { user.manager->restoreExternalCalibrationConstants(own); }), result);
+    EXPECT_EQ(stored["self ai0 10 offset"], offset);
+  }
+  EXPECT_EQ(status, 0);
+}
+
+TEST(tPassThroughFormattingStorageStrategy, storesOnlyWhatFitsTheWidth) {
+  constexpr struct {
+    i32 type;
+    f64 value;
+    i32 result;
+    f64 kept;
+  } kCases[] = {{kStoreU8, 255.9, 0, 255},     {kStoreU8, -1, 0, 255},     {kStoreU8, 300, -50175, 0},   {kStoreU8, -129, -50175, 0},
+                {kStoreI16, -1.5, 0, -1},      {kStoreI16, 65535, 0, -1},  {kStoreU32, 4e9, 0, 4e9},     {kStoreU32Other, 5e9, -50175, 0},
+                {kStoreI32, NAN, -50175, 0},   {kStoreF32, NAN, -50175, 0}, {kStoreF32 + 1, 1, -50003, 0}};
+  tStatus2 made;
+  const std::unique_ptr<iCalibrationStorageStrategy> strategy(
+      newInstanceAs<iCalibrationStorageStrategy>("nKVWEZPR4TUH100::tPassThroughFormattingStorageStrategy", made));
+  const tContext offset = makeMeasurement(u"ai0", kAdjustPoint).with(kConstantKind, kOffset);
+  tCalibrationDataMap data;
+  tCalibrationDataMap::tValues values(1);  // the samples may also stand second
+  values.push_back(tValuePtr(tValue<tVector<f64>>(tVector<f64>{0.0}).clone(made)));
+  data.setValues(offset, values, made);
+  tMemoryStorage storage;
+  const auto store = [&](const tContext& context) { return codeOfCall([&](tStatus2& status) { strategy->store(context, data, &storage, status); }); };
+  for (const auto& [type, value, result, kept] : kCases) {
+    stored.clear();
+    EXPECT_EQ(store(offset.with(kScalingPolynomial, {value}).with(kStorageType, type)), result) << value;
+    EXPECT_EQ(stored["self ai0 10 offset"], kept) << value;
+  }
+  EXPECT_EQ(store(offset), -50150);
+  EXPECT_EQ(store(offset.with(tAttributeKey<f64>{kScalingPolynomial}, 1)), -89000);
 }
 
 TEST(tCalibrationManager, tellsOfLackOfMemory) {
@@ -221,6 +313,24 @@ TEST(tCalibrationTaskFacade, setsUpAndReadsATask) {
   EXPECT_THAT(takeTaskCalls(), IsSupersetOf<tNString>({"1 destroy", "2 channel Dev1Bank1/ao0 10322 10102", "2 set 4486 4"}));
 }
 
+TEST(tBaseBRXCartridgeCalibrator, bindsNoProductThatLacksARecord) {
+  using nKVOVR100::tBaseBRXCartridgeCalibrator;
+  void (*const removals[])(tProductVariant&) = {
+      [](tProductVariant& bank) { bank.product.calibration = nullptr; }, [](tProductVariant& bank) { bank.product.analogInput = nullptr; },
+      [](tProductVariant& bank) { bank.calibration.ranges = nullptr; }, [](tProductVariant& bank) { bank.calibration.inputConstants = nullptr; }};
+  tMemoryStorage storage;
+  for (const char* name : {"nKVOVR100::tP4420Calibrator", "nKVOVR100::tQ628Calibrator", "nKVOVR100::tQ658Calibrator"})
+    for (const auto& remove : removals) {
+      SCOPED_TRACE(name + (" " + std::to_string(&remove - removals)));
+      tProductVariant bank(0x7940, 0x7940);
+      remove(bank);
+      tStatus2 made;
+      const std::unique_ptr<tBaseBRXCartridgeCalibrator> calibrator(newInstanceAs<tBaseBRXCartridgeCalibrator>(name, made));
+      EXPECT_EQ(codeOfCall([&](tStatus2& status) { calibrator->bind(bank.product, storage, "", u"Dev1Bank1", status); }), -50004);
+      EXPECT_EQ(codeOfCall([&](tStatus2& status) { calibrator->collectData(makePoint(u"Dev1Bank1/ai0", 0), status); }), -50004);
+    }
+}
+
 TEST(tQ628Calibrator, fitsRangesAndDerivesOthersFromThem) {
   using tRanges = nKVOVRLP100::tCalRanges;
   static constexpr tScaledDecimalRange k16{{-16}, {16}}, k60{{-60}, {60}}, k5{{-5}, {5}}, kRatio{{-22, -3, kRatioQuantity}, {22, -3, kRatioQuantity}};
@@ -236,6 +346,7 @@ TEST(tQ628Calibrator, fitsRangesAndDerivesOthersFromThem) {
   variant.calibration.ranges = &kRanges;
   tMemoryStorage storage;
   stored.clear();
+  storageState = {};
   using nKVOVR100::tBaseBRXCartridgeCalibrator;
   const std::unique_ptr<tBaseBRXCartridgeCalibrator> calibrator(newInstanceAs<tBaseBRXCartridgeCalibrator>("nKVOVR100::tQ628Calibrator", status));
   calibrator->bind(variant.product, storage, "", u"Dev1Bank1", status);
@@ -262,6 +373,12 @@ TEST(tQ628Calibrator, fitsRangesAndDerivesOthersFromThem) {
                                             {"external ai0 5 gain", 2127659},  {"external ai0 5 offset", 1489361},
                                             {"external ai1 60 gain", 7978719}, {"external ai1 60 offset", 5585102}};
   EXPECT_THAT(stored, AllOf(IsSupersetOf(expected), Not(Contains(Key("external ai0 60 gain")))));
+
+  calibrator->clearData(status);  // a range can't be derived from one that was never calibrated
+  stored.clear();
+  calibrator->collectData(makePoint(u"Dev1Bank1/ai1", 400000), status);
+  EXPECT_EQ(codeOfCall([&](tStatus2& own) { calibrator->storeData(kExternalCalibration, own); }), -200157);
+  EXPECT_THAT(stored, Not(Contains(Key("external ai1 60 gain"))));
   select(10);
   EXPECT_THAT(describe(status), MatchesRegex("-201298.*171=-16; -0.065; -5; -60,.*171=16; 0.065; 5; 60"));
 }

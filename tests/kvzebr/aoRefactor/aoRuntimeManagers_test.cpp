@@ -84,6 +84,22 @@ TEST(tBRXCartridgeAORuntimeManager, resumesAfterAFailure) {
   EXPECT_EQ(world.status, -50150);
 }
 
+TEST(tBRXCartridgeAORuntimeManager, refusesAProductThatLacksARecord) {
+  const std::pair<void (*)(tProductVariant&), i32> cases[] = {{[](tProductVariant& module) { module.product.analogOutput = nullptr; }, -50256},
+                                                              {[](tProductVariant& module) { module.product.calibration = nullptr; }, -50004},
+                                                              {[](tProductVariant& module) { module.calibration.outputConstants = nullptr; }, -50004},
+                                                              {[](tProductVariant& module) { module.processor.bus = nullptr; }, -50004}};
+  const tProductVariant& model = tTestProducts::get(tTestProducts::kModule);
+  for (const auto& [remove, error] : cases) {
+    tTestWorld world(tTestProducts::kChassis, {tTestProducts::kModule});
+    tProductVariant module(model.product, model.defaults, tTestProducts::kModule);
+    remove(module);
+    const auto manager = make(model.product, "", world);
+    manager->initialize("", world.modules[0], module.product, world.status);
+    EXPECT_EQ(world.status, error);
+  }
+}
+
 TEST(tBRXCartridgeDSA_AORuntimeManager, writesItsRecordAndActionBit) {
   tTestWorld world(tTestProducts::kChassis, {tTestProducts::kDeltaSigmaModule});
   tProductDescriptor product = tTestProducts::get(tTestProducts::kDeltaSigmaModule).product;

@@ -163,6 +163,24 @@ TEST(tP4420CalibrationManager, survivesEachFailingRequest) {
     }
 }
 
+TEST(tP4420CalibrationManager, triesAFailedRollBackAgainAndRollsNoStoredCalibrationBack) {
+  const tAdjustableBank adjustable;
+  tBank user;
+  ASSERT_TRUE(user.takeBoth() && user.close(0) == 0);
+  const tRecorder recorder;
+  EXPECT_EQ(user.close(1), -200112);
+  EXPECT_TRUE(recorder.getRequests().empty());
+
+  ASSERT_EQ(user.open(), 0);
+  user.world.hardware.failNthRequest(1, -50405, true);
+  EXPECT_LT(user.close(1), 0);
+  user.world.hardware.failNthRequest(0, 0);
+  EXPECT_EQ(user.getField(kSelfTable + 3), 5592405);
+  user.status.clear();
+  user.endManager();
+  EXPECT_NEAR(user.getField(kSelfTable + 3), 5537034, 2);
+}
+
 TEST(tP4420CalibrationManager, guardsWithThePassword) {
   const tAdjustableBank adjustable;
   tBank user;
@@ -253,6 +271,8 @@ TEST(tBRXCartridgeCalibrationManager, andTheOthersRefuseToWorkWithoutADevice) {
     EXPECT_EQ(codeOfCall([&](tStatus2& status) { manager->openExternalCalibration(u"", handle, status); }), error);
     EXPECT_EQ(codeOfCall([&](tStatus2& status) { manager->getCalibrationInterval(status); }), error);
     EXPECT_EQ(codeOfCall([&](tStatus2& status) { manager->restoreExternalCalibrationConstants(status); }), error);
+    if (std::string_view(name).find("Simulated") != std::string_view::npos) continue;
+    EXPECT_EQ(codeOfCall([&](tStatus2& status) { manager->getCalibrationDateAndTime(0, status); }), -200445);
   }
 }
 
