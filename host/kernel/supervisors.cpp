@@ -311,6 +311,7 @@ class tOutputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iOu
     const std::lock_guard lock(host->mutex);
     host->writtenCodes.insert(host->writtenCodes.end(), codes.begin(), codes.end());
     host->writtenCodes.checkAllocation(status);
+    host->writtenCodes.clearAllocationFailed();  // the next write may have memory
   }
 };
 

@@ -37,7 +37,10 @@ std::string judge(const tAllocationSweep& sweep, const tStatus2& status, const s
 }
 }
 
-u32 getSweepStride(u32 quickStride) { return std::getenv("KV_FULL_SWEEPS") ? 1 : quickStride; }
+u32 getSweepStride(u32 quickStride) {
+  const char* wanted = std::getenv("KV_FULL_SWEEPS");  // 7: every seventh
+  return wanted ? static_cast<u32>(std::max(std::atoi(wanted), 1)) : quickStride;
+}
 
 std::string sweepAllocations(const tAllocationSweep& sweep) {
   sweep.prepare();
