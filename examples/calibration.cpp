@@ -21,7 +21,8 @@ int main() {
 
   auto* client = objectCast<nKVWAJ120::iDriverClient>(nHostTest::openDriver(bank, status), status);
   if (!client) return host.finish(false);
-  auto* broker = objectCast<nKVWEZ100::iCalibrationManagerBroker>(client->queryInterface(classOf<nKVWEZ100::iCalibrationManagerBroker>(), status), status);
+  auto* broker =
+      objectCast<nKVWEZ100::iCalibrationManagerBroker>(client->queryInterface(classOf<nKVWEZ100::iCalibrationManagerBroker>(), status), status);
   iCalibrationManager* manager = broker ? broker->createCalibrationManager(status) : nullptr;
   if (!manager) return host.finish(false);
   u32 session = 0;

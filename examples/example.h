@@ -136,7 +136,8 @@ class tUserTask {
   template <class T>
   void write(std::vector<T> values) {
     nKVQYRL100::tInterleavedOutputScalingStrategy<T> strategy(kFormat<T>, values.data());
-    if (tWriter* writer = task ? task->getWriter(status) : nullptr) writer->write(kMode<T>, values.size() / names.size(), strategy, nullptr, nullptr, status);
+    if (tWriter* writer = task ? task->getWriter(status) : nullptr)
+      writer->write(kMode<T>, values.size() / names.size(), strategy, nullptr, nullptr, status);
   }
 
   tTask* task = nullptr;

@@ -10,12 +10,11 @@ enum tKind { kConcrete, kAbstract };
 struct tClassGroup {  // classes that the host, product records and the configuration name
   const char* scope;
   tKind kind;
-  bool isComplete;  // all of them exist; until then any may be missing
   std::string_view names;
 };
 constexpr tClassGroup kGroups[] = {
     // Settings and routes
-    {"nKVOVR100::", kConcrete, true, R"(
+    {"nKVOVR100::", kConcrete, R"(
       tAIPoweredSensorSettings tAIScanningFrontEndSettings tAISubsystemSettings tAI_ADCSettings tAORefactorDACSettings tMultiAO_DACSettings
       tBRXCartridgeAOScanlistSettings tBRXCartridgeDSA_AOTimingControllerSettings tAOImmedTransferSettings tBRXCartridgeCICounterSettings
       tCISubsystemSettings tKorrimCISubsystemSettings tPYLoKSettings tAnalogTriggerSettings tInputTimingControllerSettings
@@ -31,81 +30,81 @@ constexpr tClassGroup kGroups[] = {
       tBRXCartridgeDIODirectionSettings tBRXCartridgeLineFilterSettings tBRXMultiCartridgeChangeDetectionSettings
       tTessikChassisDOPrimingSettings tBRXChassisImmedDigSettings tQRT5ChangeDetectionSettings tQRT5InputDMATransferSettings
       tQRT5InputTimingControllerSettings tDeferredRoutingSettings tRouteSpecifierProxy)"},
-    {"", kConcrete, true, "nOrvel_AI::tTopography nOvq_DSA_AI::tTopography nOvq_SZEB_AI::tTopography"},
+    {"", kConcrete, "nOrvel_AI::tTopography nOvq_DSA_AI::tTopography nOvq_SZEB_AI::tTopography"},
 
     // Drivers
-    {"nKVOVR100::", kConcrete, true, R"(
+    {"nKVOVR100::", kConcrete, R"(
       tBRXChassisDriverInitializer tBRXChassisDriverClient tBRXChassisDriverFinalizer tPardoxDriverInitializer tPardoxDriverClient
       tMerrowDriverClient tBRXCartridgeDriverInitializer tBRXCartridgeDriverClient tOrvelBankDriverClient tOrvelChannelLEDController
       tTEDSRuntimeManager tBRXCartridgeTEDSRuntimeManager tAttributeReflector tNetworkVersion tBRXCartridgeDetectionThreadLoader
       tBRXSyncDeviceClient tBRXSyncDAVQClientUpdateResourceProvider tPardoxDAVQClientUpdateResourceProvider tQRT5CapsResolver
       tBRXCartridgeLineFilterIdentifier tChangeDetectionResourceIdentifier tReaderWriterResourceIdentifier)"},
-    {"nKVOVR100::", kAbstract, true, "iBRXCartridgeDetectionThread"},
+    {"nKVOVR100::", kAbstract, "iBRXCartridgeDetectionThread"},
 
     // Calibration
-    {"nKVOVR100::", kConcrete, true, R"(
+    {"nKVOVR100::", kConcrete, R"(
       tZEBEEPROMRuntimeManager tTVRCartridgeEEPROMRuntimeManager tBRXCartridgeEEPROMRuntimeManager tLM50CalibrationTemperature)"},
-    {"nKVOVR100::", kConcrete, true, R"(
+    {"nKVOVR100::", kConcrete, R"(
       tBRXCartridgeCalibrationManager tP4420CalibrationManager tSimulatedCalibrationManager tBRXCartridgeBaseAORuntimeManager
       tBRXCartridgeAORuntimeManager tBRXCartridgeDSA_AORuntimeManager tQ628Calibrator tQ658Calibrator tP4420Calibrator tVerifyOnlyCalibrator)"},
-    {"nKVOVR100::", kAbstract, true, R"(
+    {"nKVOVR100::", kAbstract, R"(
       tBaseBRXCartridgeCalibrator tBaseZEBCalibrationManager tDefaultConstantBRXCartridgeCalibrationManager iMCalBoardCalibrator)"},
-    {"nKVWEZPR4TUH100::", kConcrete, true, R"(
+    {"nKVWEZPR4TUH100::", kConcrete, R"(
       tCalibrationManager tDataCollector tBaseScalingStorageStrategy tPassThroughFormattingStorageStrategy tAITaskFacade tAOTaskFacade
       tCalibrationTaskFacade)"},
-    {"nKVWEZPR4TUH100::", kAbstract, true, "tBaseDataSupplier"},
-    {"nKVOVX100::", kAbstract, true, "tBaseTVRCalibrationDataRetriever iCalibrationDataRetriever iHardwareCalibrationDataRetriever"},
-    {"nKVOVX100::", kAbstract, true, "iAICalibrationDataRetriever"},
-    {"nKVOVX100::", kConcrete, true, R"(
+    {"nKVWEZPR4TUH100::", kAbstract, "tBaseDataSupplier"},
+    {"nKVOVX100::", kAbstract, "tBaseTVRCalibrationDataRetriever iCalibrationDataRetriever iHardwareCalibrationDataRetriever"},
+    {"nKVOVX100::", kAbstract, "iAICalibrationDataRetriever"},
+    {"nKVOVX100::", kConcrete, R"(
       tDummyAICalibrationDataRetriever tBaseTVR_AICalibrationDataRetriever tTVR_AIAnalogRangeHardwareCalibrationDataRetriever
       tTVR_AIHardwareCalibrationDataRetriever tTVR_MCalCalibrationDataRetriever tBaseTVR_AO_DSACalibrationDataRetriever
       tBaseTVR_AOCalibrationDataRetriever tSoftwareQuarterBridgeCompletionBridgeNullCalibration tThermocoupleLeadOffsetNullingCalibration)"},
 
     // Supervisors that run in this process
-    {"nKVOVR100::", kConcrete, true, R"(
+    {"nKVOVR100::", kConcrete, R"(
       tBRXDeferredFilterRouteSupervisor tSyncPulseAndTriggerRoutingSupervisor tUnknownSyncPulseDeferredRoutingSupervisor
       tUnknownTimestampDeferredRoutingSupervisor tUnknownTimeSyncPulseDeferredRoutingSupervisor tUnknownTimeTriggerDeferredRoutingSupervisor
       tUnknownTimingEngineDeferredRoutingSupervisor)"},
-    {"nKVOVR100::", kAbstract, true, "tDeferredRoutingSupervisor"},
-    {"nKVOVR100::", kConcrete, true, R"(
+    {"nKVOVR100::", kAbstract, "tDeferredRoutingSupervisor"},
+    {"nKVOVR100::", kConcrete, R"(
       tTimestampCorrelationSupervisor tUserModeTimeTriggerCoordinatorSupervisor tUserModeTimeSyncPulseCoordinatorSupervisor
       tBRXChassisSyncMonitorSupervisor)"},
-    {"nKVOVR100::", kConcrete, true, "tBRXChassisWatchdogTaskCreationSupervisor"},
+    {"nKVOVR100::", kConcrete, "tBRXChassisWatchdogTaskCreationSupervisor"},
 
     // What experts share
-    {"nKVOVX100::", kConcrete, true, "tPhysicalChannelSupplier tZEBPhysicalChannelSupplier tTimingExpert nOVP4420CJTempSensor::tSensorChannelARI"},
-    {"nKVOVX100::", kAbstract, true, R"(
+    {"nKVOVX100::", kConcrete, "tPhysicalChannelSupplier tZEBPhysicalChannelSupplier tTimingExpert nOVP4420CJTempSensor::tSensorChannelARI"},
+    {"nKVOVX100::", kAbstract, R"(
       iBRXAIChannelQueries iBRXCartridgeAITimingExpert iBRXChassisInputDeviceExpert iBRXChassisInputTimingExpert iCapsProvider
       iSyncStrategyTaskInfoProvider iTimingExpertWithQueryInterface tChannelExpertScaler tScalingChannelExpert)"},
 
     // Experts by what they are for: synchronization, analog input and its accessories, analog output, counters, digital lines, watchdogs
-    {"nKVOVX100::", kAbstract, true, "tBRX_DSABaseSyncStrategy tBRXBaseSyncStrategy tBRXMixedBaseSyncStrategy"},
-    {"nKVOVX100::", kConcrete, true, R"(
+    {"nKVOVX100::", kAbstract, "tBRX_DSABaseSyncStrategy tBRXBaseSyncStrategy tBRXMixedBaseSyncStrategy"},
+    {"nKVOVX100::", kConcrete, R"(
       tBRX_AI_DSASyncStrategy tBRX_AIMixedSyncStrategy tBRX_AISyncStrategy tBRX_AO_DSASyncStrategy tBRX_AOMixedSyncStrategy tBRX_AOSyncStrategy
       tBRX_DISyncStrategy tBRX_DOSyncStrategy tBRXTimeSyncStrategy tBRXMixedTimeSyncStrategy tBRX_DSATimeSyncStrategy
       tBRXHybridTimeSyncStrategy tBRXMixedHybridTimeSyncStrategy tBRX_DSAHybridTimeSyncStrategy tBRXShadowedTimingAttributes)"},
-    {"nKVOVX100::", kAbstract, true, R"(
+    {"nKVOVX100::", kAbstract, R"(
       iAITerminalSubExpertProvider iBRXSlowAIDeviceProxy iBRXCartridgeAnalogTriggerSubExpert tBasePoweredSensorExpertData)"},
-    {"nKVOVX100::", kConcrete, true, R"(
+    {"nKVOVX100::", kConcrete, R"(
       tBRXCartridgeAIChannelExpert tBRXCartridgeAIDeviceExpert tBRXCartridgeAITimingExpert tBRXCartridgeAnalogTriggerSubExpert
       tOVP4410PoweredSensorExpertData tBRXCartridgePhysicalChannelMapper tBRXCartridgePhysicalChannelSupplier)"},
-    {"nKVOVX100::", kConcrete, true, "tBRXChassisAIChannelExpert tBRXChassisAIDeviceExpert tBRXChassisAITimingExpert"},
-    {"nKVOVX100::", kConcrete, true, R"(
+    {"nKVOVX100::", kConcrete, "tBRXChassisAIChannelExpert tBRXChassisAIDeviceExpert tBRXChassisAITimingExpert"},
+    {"nKVOVX100::", kConcrete, R"(
       tChildAccessoriesPhysicalChannelMapper tCJCAccessoryChannelExpert tCJCAccessoryDeviceExpert tConnectionDeviceExpert)"},
-    {"nKVOVX100::", kConcrete, true, R"(
+    {"nKVOVX100::", kConcrete, R"(
       tBRXCartridgeAO_DSATimingExpert tBRXCartridgeAO_ZEBTimingExpert tBRXCartridgeAOChannelExpert tBRXCartridgeAODeviceExpert
       tBRXCartridgeAOTimingExpert tBRXChassisAOChannelExpert tBRXChassisAODeviceExpert tBRXChassisAOTimingExpert)"},
-    {"nKVOVX100::", kConcrete, true, R"(
+    {"nKVOVX100::", kConcrete, R"(
       tBRXCartridgeCIChannelExpert tBRXCartridgeCIDeviceExpert tBRXCartridgeCITimingExpert tBRXCartridgeParallelCtrChannelExpert
       tBRXCartridgeParallelCtrDeviceExpert tBRXChassisCIChannelExpert tBRXChassisCIDeviceExpert tBRXChassisCITimingExpert
       tQRT5CounterDeviceExpert tQRT5CounterTimingExpert tMerrowCounterLEQInitializer tTessikCounterLEQInitializer tQRT5FREQOUT_LEQInitializer)"},
-    {"nKVOVX100::", kConcrete, true, R"(
+    {"nKVOVX100::", kConcrete, R"(
       tBRXCartridgeDIOChannelExpert tBRXCartridgeDIODeviceExpert tBRXChassisDIOChannelExpert tTessikChassisCDIODeviceExpert
       tTessikChassisCDIOInputStreamSettingsBuilder tTessikChassisCDIOOutputStreamSettingsBuilder tTessikChassisDIOChannelExpert
       tTessikChassisDOPrimingSubExpert tTessikChassisProgIOChangeDetectionStreamSettingsBuilder tCDIOChannelExpert tQRT5CDIODeviceExpert
       tQRT5CDIOInputStreamSettingsBuilder tQRT5CDIOInputTimingExpert tQRT5CDIOOutputStreamSettingsBuilder tQRT5CDIOOutputTimingExpert
       tQRT5ProgIOChangeDetectionStreamSettingsBuilder)"},
-    {"nKVOVX100::", kConcrete, true, "tBRXChassisWatchdogTimerDeviceExpert tWatchdogTaskInteractionSubExpert"}};
+    {"nKVOVX100::", kConcrete, "tBRXChassisWatchdogTimerDeviceExpert tWatchdogTaskInteractionSubExpert"}};
 
 std::set<std::string> listRegistered() {  // without the host's
   constexpr const char* kScopes[] = {"nKVOV", "nKVWEZPR", "nOrvel_", "nOvq_"};
@@ -132,7 +131,7 @@ TEST(registry, hasEveryClassUnderItsName) {
       EXPECT_EQ(status, group.kind == kAbstract ? i32{kStatusAbstractClass} : 50002) << name;
       nKVVUX100::deleteObject(object, status);
     }
-    EXPECT_EQ(missing.empty(), group.isComplete) << (missing.empty() ? "Complete from now on: " + std::string(group.names) : missing);
+    EXPECT_EQ(missing, "");
   }
   EXPECT_THAT(unlisted, testing::IsEmpty());
 }

@@ -235,7 +235,10 @@ class tRefusingParent : public tDeviceExpert {
     tError(-200014).value(u"_slot1/port0/line5", kUsagePhysicalChannel).raise(status);
     return nullptr;
   }
-  tObject* queryExpertInterface(const nKVVUX100::tClass&, tStatus2&) override { return keepsList ? &list : nullptr; }
+  tObject* queryExpertInterface(const nKVVUX100::tClass&, tStatus2&) override {
+    if (!keepsList) return nullptr;
+    return &list;
+  }
   void analyzeChannels(tStatus2&) override {}
   void analyzeTiming(tStatus2&) override {}
   void compile(tStatus2&) override {}
