@@ -3,7 +3,7 @@
 #include <ctime>
 #include "example.h"
 #include "kvwez/calibrationData.h"
-#include "kvwez/iCalibrationManager.h"
+#include "kvwez/tCalibrationContext.h"
 using namespace nExample;
 using namespace nKVWEZ110;
 using nKVVUX100::classOf, nKVVUX100::objectCast;
