@@ -1,4 +1,5 @@
 #include "scaleExpressions.h"
+#include <algorithm>
 
 namespace nKVOVX100 {
 using nKVQYRL100::iScaler, nKVQYRL100::tScalerFactory;
