@@ -30,7 +30,7 @@ void tTVRCartridgeEEPROMRuntimeManager::readContents(tStatus2& status) {
 
 void tTVRCartridgeEEPROMRuntimeManager::closeRuntime(tStatus2& status) {
   tZEBEEPROMRuntimeManager::closeRuntime(status);
-  image.clear();
+  image = tVector<u8>();  // also forgets a lack of memory, which would fail every later opening
   contents.reset();
 }
 

@@ -289,6 +289,12 @@ TEST(tBRXCartridgeCalibrationManager, tellsOfLackOfMemory) {
             "");
 }
 
+TEST(tBRXCartridgeCalibrationManager, opensItsStorageAgainAfterLackOfMemory) {
+  tBank user;
+  const auto read = [&](tStatus2& status) { user.manager->getCalibrationInfoText(status); };
+  EXPECT_EQ(sweepAllocations({.work = read}), "");
+}
+
 TEST(tQ658Calibrator, fitsALineThrough51Points) {
   static constexpr tScaledDecimalRange kRange{{-10}, {10}};
   static constexpr nKVOVRLP100::tCalRanges::tEntry<nKVOVRLP100::tCalRanges::tLimits> kLimits[] = {{&kRange, {1e7, 0, -1e7, 1e7, 1e6, 1}}};
