@@ -9,6 +9,7 @@ int main() {
   tHost host;
   host.network.addChassis(u"Rig", tTestProducts::kChassis, {tTestProducts::kModule});
   host.network.open(host.status);
+  host.network.takeWrittenCodes();  // those with which the bring-up has put all outputs at zero
 
   const std::vector<f64> stairs = {-5, -2.5, 0, 2.5, 5};
   tUserTask task(host.status);
@@ -18,12 +19,13 @@ int main() {
   task.start();
   task.stop();
 
-  constexpr f64 kVoltsPerCode = 20.0 / 65536;  // 16 bits for -10 to 10 V
-  const tVector<u16> codes = host.network.takeWrittenCodes();
-  bool isRight = codes.size() == stairs.size();
+  constexpr f64 kVoltsPerCode = 20.0 / 65536;                 // 16 bits for -10 to 10 V
+  const tVector<u16> sent = host.network.takeWrittenCodes();  // each sample fills a word of 32 bits
+  bool isRight = sent.size() == 2 * stairs.size();
   for (std::size_t i = 0; isRight && i < stairs.size(); ++i) {
-    std::printf("%4.1f V reach the converter as code %6d.\n", stairs[i], static_cast<i16>(codes[i]));
-    isRight = std::abs(static_cast<i16>(codes[i]) * kVoltsPerCode - stairs[i]) < kVoltsPerCode;
+    const auto code = static_cast<i16>(sent[2 * i]);
+    std::printf("%4.1f V reach the converter as code %6d.\n", stairs[i], code);
+    isRight = std::abs(code * kVoltsPerCode - stairs[i]) < kVoltsPerCode;
   }
   return host.finish(isRight);
 }
