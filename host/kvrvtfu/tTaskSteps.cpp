@@ -1,6 +1,7 @@
 #include "tTaskSteps.h"
 
 #include <algorithm>
+#include "kvzodcf/tObjectTable.h"
 
 namespace nKVQYAI100 {
 using nKVJOXT100::tLocalStatus;
@@ -60,6 +61,8 @@ void performOfStrategy(tTaskStrategy& strategy, tTaskPhase phase, tPhaseExecutor
 void tTaskSteps::abort(tStatus2& status) {
   if (status.isFatal()) return;
   isAborted = true;
+  // Supervisors need the configuration. Taken later, the task's thread could hold it while it waits for the abort to end.
+  const std::lock_guard configuration(nKVZODCF100::tObjectTable::getInstance().getLock());
   if (nKVWAJ110::iRuntime* present = runtime) present->abort(status);
 }
 

@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <atomic>
+#include <condition_variable>
 #include <mutex>
 #include <set>
+#include <thread>
 #include "kernelSide.h"
 #include "kvwaj/distinctIDs.h"
 
@@ -123,7 +125,7 @@ class tRuntime : public iRuntime {
   }
 
   void applyChangeList(iRuntimeSpecificationChangeList* list, tStatus2& status) override {
-    const std::lock_guard guard(stepLock);
+    const tStep step(*this, status);
     if (!mayStep(nHostTest::kStepApply, state == kRuntimeNew, status)) return;
     const auto* changes = dynamic_cast<tChangeList*>(list);
     if (!changes) {
@@ -144,7 +146,7 @@ class tRuntime : public iRuntime {
   }
 
   void reserve(tStatus2& status) override {
-    const std::lock_guard guard(stepLock);
+    const tStep step(*this, status);
     if (!mayStep(nHostTest::kStepReserve, state == kRuntimeNew, status)) return;
     const std::size_t stepCount = std::size(kPhases) * primitives.size();
     std::size_t done = 0;
@@ -162,7 +164,7 @@ class tRuntime : public iRuntime {
     if (state == kRuntimeCommitted && mayStep(nHostTest::kStepUncommit, true, status)) state = kRuntimeReserved;
   }
   void unreserve(tStatus2& status) override {
-    const std::lock_guard guard(stepLock);
+    const tStep step(*this, status);
     uncommit(status);
     if ((state != kRuntimeNew || isLost) && mayStep(nHostTest::kStepUnreserve, true, status)) takeDown(status);
   }
@@ -170,7 +172,7 @@ class tRuntime : public iRuntime {
 
   void performControlOperation(const tControlOperation& operation, tFixedSizeControlParameterBlock* request, tFixedSizeControlParameterBlock* reply,
                                tStatus2& status) override {
-    const std::lock_guard guard(stepLock);
+    const tStep step(*this, status);
     if (status.isFatal() || fails(nHostTest::kStepControl, status)) return;
     if (request) request->rewind();
     if (reply) reply->clear();
@@ -185,12 +187,14 @@ class tRuntime : public iRuntime {
   void discardControlOperations(tStatus2&) override {}  // a list stops at a failure and leaves nothing behind
 
   void abort(tStatus2& status) override {
-    const std::lock_guard guard(stepLock);
     if (status.isFatal()) return;
-    for (std::size_t i = primitives.size(); i-- > 0;) {
-      tLocalStatus own(status);
-      primitives[i].supervisor->abort(own);
-    }
+    std::unique_lock lock(turnLock);
+    isAbortWanted = true;
+    if (stepDepth > 0) return;  // the thread that is in a step does it when that ends
+    stepDepth = 1;
+    stepper = std::this_thread::get_id();
+    lock.unlock();
+    endStep(status);
   }
   iPrimitiveSupervisor* getPrimitiveSupervisor(u32 runtimePrimitiveID, tStatus2& status) override {
     const auto place = status.isFatal() ? primitives.end() : find(runtimePrimitiveID);
@@ -205,6 +209,32 @@ class tRuntime : public iRuntime {
   void lose() { isLost = true; }
 
  private:
+  // Supervisors take one call at a time, and `abort` comes from any thread. So threads take turns. An abort never waits for its turn:
+  // the step before it may need a lock that the aborting thread holds, such as the configuration's.
+  struct tStep {
+    tStep(tRuntime& runtime, tStatus2& status) : runtime(runtime), status(status) {
+      std::unique_lock lock(runtime.turnLock);
+      runtime.turnEnded.wait(lock, [&] { return runtime.stepDepth == 0 || runtime.stepper == std::this_thread::get_id(); });
+      runtime.stepper = std::this_thread::get_id();
+      ++runtime.stepDepth;
+    }
+    ~tStep() { runtime.endStep(status); }
+    tRuntime& runtime;
+    tStatus2& status;
+  };
+  void endStep(tStatus2& status) {
+    std::unique_lock lock(turnLock);
+    while (stepDepth == 1 && std::exchange(isAbortWanted, false)) {
+      lock.unlock();
+      for (std::size_t i = primitives.size(); i-- > 0;) {
+        tLocalStatus own(status);
+        primitives[i].supervisor->abort(own);
+      }
+      lock.lock();
+    }
+    if (--stepDepth == 0) turnEnded.notify_all();
+  }
+
   static bool fails(tRuntimeStep step, tStatus2& status) {
     const std::lock_guard guard(getProcess().lock);
     return status.setCode(std::exchange(getProcess().failures[step], 0), kComponent) && status.isFatal();
@@ -265,7 +295,11 @@ class tRuntime : public iRuntime {
 
   std::vector<tPrimitive> primitives;  // those of the kernel side first
   u32 state = kRuntimeNew;
-  std::recursive_mutex stepLock;  // `abort` comes from any thread, and supervisors take one call at a time
+  std::mutex turnLock;  // for the next four; never held during a call
+  std::condition_variable turnEnded;
+  std::thread::id stepper;
+  u32 stepDepth = 0;
+  bool isAbortWanted = false;
   std::atomic<bool> isLost = false;
 };
 }

@@ -147,7 +147,7 @@ constexpr std::string_view kMayStay[] = {"settings tBRXChassisSyncMonitorSupervi
                                          "settings tKernelModeTimeTriggerCoordinator", "settings tUserModeTime",
                                          "settings tBRXCartridgeFIFOSupervisor",       "settings tRouteSupervisor"};
 
-constexpr std::string_view kOfTheTimebase[] = {"value 4867", "value 4872", "value 6379"};  // lines leave it as it was while they do not use it
+constexpr std::string_view kOfTheTimebase[] = {"value 4867", "value 4872", "value 6379", "value 8904"};  // lines leave it while they do not use it
 
 bool isExcepted(const tTaskKind& kind, const std::string& name, const std::string& fact, tFacts& ofNewTask) {
   const auto begins = [&](std::string_view start) { return name.starts_with(start); };
