@@ -106,7 +106,8 @@ class tAttribute : public tAttributeBase {
       setStatusAndDescription(-200557, status);
       return false;
     }
-    if (newState == state && value == requested) return false;
+    check(value, status);  // what is left of a failed copy may well equal the present value
+    if (status.isFatal() || (newState == state && value == requested)) return false;
     T newRequested = value;
     T newCoerced = value;
     check(newRequested, status);
@@ -131,6 +132,7 @@ class tAttribute : public tAttributeBase {
     return status.isFatal() ? restoreValues(before) : result;
   }
   bool setCoercedValue(const T& value, tStatus2& status) {  // true: it differed; the state stays
+    check(value, status);
     if (status.isFatal() || value == coerced) return false;
     T newCoerced = value;
     check(newCoerced, status);

@@ -167,6 +167,18 @@ TEST(attributes, reportMissingMemoryAndStay) {
   EXPECT_EQ(apply.calls, 0u);
 }
 
+TEST(attributes, takeNoFailedCopyForTheEmptyValueThatTheyHave) {
+  const tCIWString longText(100, u'x');
+  const nHostTest::tFailAllocations failing;
+  const tCIWString failedCopy = longText;
+  tAttribute<tCIWString> text(kChannel6438);
+  tStatus2 requestedStatus, coercedStatus;
+  text.setValue(text.getState(), failedCopy, requestedStatus);
+  text.setCoercedValue(failedCopy, coercedStatus);
+  EXPECT_EQ(requestedStatus, -50352);
+  EXPECT_EQ(coercedStatus, -50352);
+}
+
 TEST(attributes, compareListsElementByElement) {
   tStatus2 status;
   tAttribute<tVector<f64>> list(kCalibrationPolynomial);

@@ -67,13 +67,9 @@ void tDeviceSyncDomain::join(tStatus2& status) {
   domain.createCorrelator(status);  // a chassis has a time of its own also outside a domain
 
   // The flag comes last: after an error the next verify starts over.
-  const auto publish = [&](tAttribute<tCIWString>& attribute, const tCIWString& copy) {
-    copy.checkAllocation(status);  // an empty one would pass for what the attribute has
-    attribute.setCoercedValue(copy, status);
-  };
-  publish(deviceTimescale, domain.getDeviceTimescale());
-  publish(systemTimescale, domain.getSystemTimescale());
-  if (domain.isStarted()) publish(uri, domain.getURI());
+  deviceTimescale.setCoercedValue(domain.getDeviceTimescale(), status);
+  systemTimescale.setCoercedValue(domain.getSystemTimescale(), status);
+  if (domain.isStarted()) uri.setCoercedValue(domain.getURI(), status);
   isUncorrelated.setCoercedValue(0, status);
   isStarted.setCoercedValue(domain.isStarted(), status);
   if (status.isFatal()) domain.end(status);
