@@ -96,8 +96,11 @@ void tAIExcitationSubExpert::initialize(tZEBAttributeMap& attributes, const tFro
 
 void tAIExcitationSubExpert::computeExcitation(const tMeasurement& measurement, tStatus2& status) {
   if (status.isFatal()) return;
-  if (measurement.usage == tUsage::kMicrophone && voltageOrCurrent.getRequestedValue() == kVoltage && !isSetByUser(voltageOrCurrent))
-    pushValue(voltageOrCurrent, kCurrent, status);
+  if (measurement.usage == tUsage::kMicrophone) {
+    if (voltageOrCurrent.getRequestedValue() == kVoltage && !isSetByUser(voltageOrCurrent)) pushValue(voltageOrCurrent, kCurrent, status);
+  } else if (voltageOrCurrent.getState() == nKVVIQ200::kStateExpert) {
+    voltageOrCurrent.resetToDefault(status);  // the channel was a microphone's before
+  }
 
   const tCurrentRecord* current = measurement.kind == tMeasurementClass::kCurrent ? frontEnd->current : nullptr;
   if (frontEnd->excitation && !current) {

@@ -4,21 +4,20 @@
 #include "inputTimingSettings.h"
 #include "tRouteSet.h"
 #include "tSettingsManager.h"
+#include "tTimingExpertWithoutContainers.h"
 #include "tZEBAttributeMap.h"
 
 namespace nKVOVX100 {
 // The timing of a module's counters: it brings sample clock and arm start from the chassis to them, or the arm start from a line of the
 // module to the chassis. The module's device expert owns and compiles it; the chassis's timing expert sets its attributes before that.
-class tBRXCartridgeCITimingExpert : public virtual iBRXCartridgeAITimingExpert, public virtual iTimingExpertWithQueryInterface {
+class tBRXCartridgeCITimingExpert : public tTimingExpertWithoutContainers, public virtual iBRXCartridgeAITimingExpert, public virtual iTimingExpertWithQueryInterface {
  public:
   // Module and terminals outlive it.
   void initialize(iTaskFacade* task, const tDeviceIdentity& newModule, iTerminalUtilities& newTerminals, tStatus2& status);
 
   iAttribute* queryTimingAttributePtr(u32 id, const tCIWString& device, tStatus2& status) override;
   iAttribute* queryTimingAttributePtr(u32 id, tStatus2& status) override;  // without channels it has only their count
-  iAttribute* queryTimingAttributePtr(u32, u32, tStatus2& status) override { return refuseContainers(status), nullptr; }
-  u32 createTimingAttributeContainer(u32, tStatus2& status) override { return refuseContainers(status), 0; }
-  void destroyTimingAttributeContainer(u32, tStatus2& status) override { refuseContainers(status); }
+  using tTimingExpertWithoutContainers::queryTimingAttributePtr;
   void exportTimingAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override { attributes.exportAttributes(writer, status); }
   tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;
 
@@ -54,7 +53,6 @@ class tBRXCartridgeCITimingExpert : public virtual iBRXCartridgeAITimingExpert, 
  private:
   enum tRoute : u32 { kActionBit, kToReady, kToTimer, kToOversample, kArmStart, kToConvertPulse, kToSampleClock };  // in the order of commit
 
-  static void refuseContainers(tStatus2& status) { status.setCode(kStatusNotSupported, "kvovru"); }
   tCIWString getSlotTerminal(const char* signal, tStatus2& status) const;
   void compileSampleClock(u32 engine, tStatus2& status);
   void compileArmStart(tStatus2& status);

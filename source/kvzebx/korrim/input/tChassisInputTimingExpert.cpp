@@ -111,18 +111,6 @@ iAttribute* tChassisInputTimingExpert::queryTimingAttributePtr(u32 id, const tCI
   return status.isFatal() ? nullptr : found;
 }
 
-iAttribute* tChassisInputTimingExpert::queryTimingAttributePtr(u32, u32, tStatus2& status) {
-  status.setCode(kStatusNotSupported, "kvovru");
-  return nullptr;
-}
-
-u32 tChassisInputTimingExpert::createTimingAttributeContainer(u32, tStatus2& status) {
-  status.setCode(kStatusNotSupported, "kvovru");
-  return 0;
-}
-
-void tChassisInputTimingExpert::destroyTimingAttributeContainer(u32, tStatus2& status) { status.setCode(kStatusNotSupported, "kvovru"); }
-
 void tChassisInputTimingExpert::exportTimingAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {
   attributes.exportAttributes(writer, status);
   for (const iTimingExpert* module : modules) module->exportTimingAttributes(writer, status);

@@ -4,12 +4,13 @@
 #include "tChassisSampleClock.h"
 #include "tSyncDomain.h"
 #include "tTimestampList.h"
+#include "tTimingExpertWithoutContainers.h"
 #include "timingStrategies.h"
 
 namespace nKVOVX100 {
 // Base of the timing experts of a chassis's analog and counter inputs: one engine of the chassis clocks and triggers all modules of the
 // task. A member of the device expert, which drives it. It has what both kinds have, and the steps from which each makes its own order.
-class tChassisInputTimingExpert : public virtual iBRXChassisInputTimingExpert,
+class tChassisInputTimingExpert : public tTimingExpertWithoutContainers, public virtual iBRXChassisInputTimingExpert,
                                   public virtual nKVVIQ200::iSupportedSyncStrategies,
                                   public virtual nKVVIQ200::iWaitForValidTimestamp,
                                   public virtual iSyncStrategyTaskInfoProvider {
@@ -38,9 +39,7 @@ class tChassisInputTimingExpert : public virtual iBRXChassisInputTimingExpert,
   // The chassis's own by ID or by its name. A module's need its name: -201126.
   iAttribute* queryTimingAttributePtr(u32 id, tStatus2& status) override;
   iAttribute* queryTimingAttributePtr(u32 id, const tCIWString& device, tStatus2& status) override;
-  iAttribute* queryTimingAttributePtr(u32 id, u32 container, tStatus2& status) override;
-  u32 createTimingAttributeContainer(u32 id, tStatus2& status) override;
-  void destroyTimingAttributeContainer(u32 id, tStatus2& status) override;
+  using tTimingExpertWithoutContainers::queryTimingAttributePtr;
   void exportTimingAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override;
 
   u64 getTransferBlockSize(tStatus2& status) override { return blockSize.getValue(status); }

@@ -20,7 +20,6 @@ class tInputTransferChoice {
   // The steps of a compile. Before the first the owner describes the acquisition in `stream`, before the second the layout of a scan.
   // `choose` refuses what doesn't fit together and settles the scan's mechanism; a buffer that it chooses gets the spare samples on top.
   void choose(tScanTransfer& scan, i32 timingType, u64 spareSamples, tStatus2& status);
-  bool isDMA() const { return usesDMA; }
   u32 compile(tScanTransfer& scan, f64 maximumRate, tStatus2& status);  // gives the stream's ID; the scan's values become the transfer's
 
   iDataTransferSubExpert* getChosen() const { return chosen; }  // null before the first compile

@@ -178,18 +178,6 @@ iAttribute* tBRXCartridgeAITimingExpert::queryTimingAttributePtr(u32 id, const t
   return module && device == module->name ? queryTimingAttributePtr(id, status) : nullptr;
 }
 
-iAttribute* tBRXCartridgeAITimingExpert::queryTimingAttributePtr(u32, u32, tStatus2& status) {
-  status.setCode(kStatusNotSupported, "kvovru");
-  return nullptr;
-}
-
-u32 tBRXCartridgeAITimingExpert::createTimingAttributeContainer(u32, tStatus2& status) {
-  status.setCode(kStatusNotSupported, "kvovru");
-  return 0;
-}
-
-void tBRXCartridgeAITimingExpert::destroyTimingAttributeContainer(u32, tStatus2& status) { status.setCode(kStatusNotSupported, "kvovru"); }
-
 void tBRXCartridgeAITimingExpert::exportTimingAttributes(nKVVUX100::iObjectWriter&, tStatus2& status) const {
   for (const u32 id : kBRXCartridgeAITimingExpertAttributeHash.getKeys()) {
     const auto* attribute = objectCast<nKVVIQ200::tAttributeBase>(attributes.getAttributePtr(id, status));

@@ -3,6 +3,7 @@
 #include "inputTimingSettings.h"
 #include "tRouteSet.h"
 #include "tSettingsManager.h"
+#include "tTimingExpertWithoutContainers.h"
 #include "tZEBAttributeMap.h"
 
 namespace nKVOVX100 {
@@ -16,7 +17,7 @@ struct tModuleDeferredRoutes {  // of the chassis: they take a module's routes w
 
 // The timing of one module's analog inputs. The module's device expert makes it by name and compiles it; the timing expert of the chassis
 // pushes its choices into the attributes and has it analyze them. The kind of converter decides which clocks it has.
-class tBRXCartridgeAITimingExpert : public virtual iBRXCartridgeAITimingExpert,
+class tBRXCartridgeAITimingExpert : public tTimingExpertWithoutContainers, public virtual iBRXCartridgeAITimingExpert,
                                     public virtual iTimingExpertWithQueryInterface,
                                     public virtual iCapsProvider {
  public:
@@ -48,9 +49,7 @@ class tBRXCartridgeAITimingExpert : public virtual iBRXCartridgeAITimingExpert,
   // A module without channels in the task has only the attributes by which the chassis tells the kinds of modules apart.
   iAttribute* queryTimingAttributePtr(u32 id, tStatus2& status) override;
   iAttribute* queryTimingAttributePtr(u32 id, const tCIWString& device, tStatus2& status) override;
-  iAttribute* queryTimingAttributePtr(u32 id, u32 container, tStatus2& status) override;
-  u32 createTimingAttributeContainer(u32 id, tStatus2& status) override;
-  void destroyTimingAttributeContainer(u32 id, tStatus2& status) override;
+  using tTimingExpertWithoutContainers::queryTimingAttributePtr;
   void exportTimingAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override;  // none can be saved: one that is set is an error
   tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;
 
