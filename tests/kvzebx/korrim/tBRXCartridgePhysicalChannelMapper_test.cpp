@@ -4,6 +4,7 @@
 #include "errorCodes.h"
 #include "tChildAccessoriesPhysicalChannelMapper.h"
 #include "tTestWorld.h"
+#include "tTwoSegmentChassis.h"
 
 using namespace nKVOVX100;
 using nHostTest::tTestProducts, nHostTest::tTestWorld;
@@ -103,6 +104,18 @@ TEST_F(tMapperTest, servesSerialModulesAndSegmentChannels) {
   configuration.getDeviceConfiguration().getPhysicalChannels(world.modules[2], channels, status);
   EXPECT_EQ(channels.back().getName(), u"ctr7");
   EXPECT_EQ(status, 0);
+}
+
+TEST_F(tMapperTest, findsAModulesOwnSegmentChannelsOnlyInAChassisWithOneSegment) {
+  static constexpr tDigitalRecord kDigital{.hasSegmentChannels = true};
+  static constexpr tChannelRecord kCounters[] = {{.name = u"ctr7", .kind = tChannelKind::kSegmentChannel}};
+  static constexpr tChannelTable kTable{.segmentChannels = kCounters};
+  tProductDescriptor module = tTestProducts::getModule();
+  module.digital = &kDigital;
+  module.channels = &kTable;
+  EXPECT_EQ(tMapper::findModuleChannelDescriptor(module, tTestProducts::getChassis(), u"CTR7", status), kCounters);
+  EXPECT_FALSE(tMapper::findModuleChannelDescriptor(module, nHostTest::tTwoSegmentChassis::get().product, u"ctr7", status));
+  EXPECT_EQ(status, kErrorPhysicalChannelUnknown);
 }
 
 TEST_F(tMapperTest, findsTheModuleLineOfAChassisLine) {

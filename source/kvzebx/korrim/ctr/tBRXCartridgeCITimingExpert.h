@@ -10,7 +10,9 @@
 namespace nKVOVX100 {
 // The timing of a module's counters: it brings sample clock and arm start from the chassis to them, or the arm start from a line of the
 // module to the chassis. The module's device expert owns and compiles it; the chassis's timing expert sets its attributes before that.
-class tBRXCartridgeCITimingExpert : public tTimingExpertWithoutContainers, public virtual iBRXCartridgeAITimingExpert, public virtual iTimingExpertWithQueryInterface {
+class tBRXCartridgeCITimingExpert : public tTimingExpertWithoutContainers,
+                                    public virtual iBRXCartridgeAITimingExpert,
+                                    public virtual iTimingExpertWithQueryInterface {
  public:
   // Module and terminals outlive it.
   void initialize(iTaskFacade* task, const tDeviceIdentity& newModule, iTerminalUtilities& newTerminals, tStatus2& status);

@@ -10,7 +10,8 @@
 namespace nKVOVX100 {
 // Base of the timing experts of a chassis's analog and counter inputs: one engine of the chassis clocks and triggers all modules of the
 // task. A member of the device expert, which drives it. It has what both kinds have, and the steps from which each makes its own order.
-class tChassisInputTimingExpert : public tTimingExpertWithoutContainers, public virtual iBRXChassisInputTimingExpert,
+class tChassisInputTimingExpert : public tTimingExpertWithoutContainers,
+                                  public virtual iBRXChassisInputTimingExpert,
                                   public virtual nKVVIQ200::iSupportedSyncStrategies,
                                   public virtual nKVVIQ200::iWaitForValidTimestamp,
                                   public virtual iSyncStrategyTaskInfoProvider {

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 #include "analogInputSettings.h"
+#include "attributeAccess.h"
+#include "digitalSettings.h"
+#include "inputTransfers.h"
 #include "moduleSettings.h"
 #include "routingSettings.h"
 #include "synchronizationSettings.h"
@@ -17,9 +20,19 @@ struct tSinkingTimingExpert : nKVOVX100::tBRXCartridgeAITimingExpert {  // never
   }
 };
 
+struct tFussyTimingExpert : nKVOVX100::tBRXCartridgeAITimingExpert {  // tells its limits only when it is offered a rate
+  void updateFromChannels(tStatus2& status) override {
+    tBRXCartridgeAITimingExpert::updateFromChannels(status);
+    const auto* rate = attributeOf(*this, kSampleRate, status);
+    if (!rate || rate->getState() != nKVVIQ200::kStateExpert) return;
+    if (rate->getRequestedValue() == 13) status.setCode(-200077, "test");
+    if (auto* highest = needAttribute(*this, kMaximumSampleRate, status)) highest->setCoercedValue(40, status);
+  }
+};
+
 namespace {
 using namespace nKVOVR100;
-using nKVTOQ100::iTask;
+using nKVOVX100::kScanByScan, nKVTOQ100::iTask;
 
 constexpr u32 kP4420 = 0x7941, kP4450 = 0x7943, kP4410 = 0x7945, kP4420Bank = 0x7940, kP4450Bank = 0x7942, kP4410Bank = 0x7944;
 constexpr tRetriggerRecord kMemory{.memorySize = 1001, .minimumSamples = 2, .maximumTriggerCount = 100};
@@ -46,6 +59,15 @@ void expectRefusals(const std::function<void(tAcquisition&)>& prepare, const std
     EXPECT_EQ(task.takeError().substr(0, error.size()), error);
     EXPECT_EQ(recorder.listRequests(), "") << error;
   }
+}
+
+// As a host does it that lets its user name a bank.
+template <class K>
+void setOnBank(tAcquisition& task, const tGUID& chassis, const tCIWString& bank, tAttributeKey<K> key, const tValueOf<K>& value) {
+  auto* timing = queryInterface<iTimingExpert>(*getDeviceExpert(*task.task.get(), chassis), task.status);
+  nKVQYAI100::setUserValue(nKVVIQ200::castToAttribute<tValueOf<K>>(timing->queryTimingAttributePtr(key, bank, task.status), task.status), value,
+                           task.status);
+  nKVQYAI100::setAttributeStateNotVerified(task.task.get(), task.status);
 }
 
 bool isConnected(const std::string& route) { return listConnections().find(route + "\n") != std::string::npos; }
@@ -86,6 +108,59 @@ TEST(ChassisAITiming, SharesAFixedTimebaseThatGivesTheRateExactly) {
   named.takeError();
   named.setTiming(kSampleTimebaseRate, 12.8e6);
   EXPECT_EQ(named.getTiming(kSampleTimebaseSource), u"/Dev1/PFI0") << named.takeError();
+}
+
+TEST(ChassisAITiming, SharesTheOscillatorOfTheBankThatIsNamed) {
+  for (const bool keepsTime : {true, false}) {
+    tProductVariant chassis(kP4410, kP4410);
+    if (!keepsTime) chassis.chassis.timeSync = nullptr;
+    const tAddedProduct added{chassis.product, chassis.defaults};
+    tTestWorld world(kP4410, {kP4410Bank, kP4410Bank});
+    tAcquisition task(u"Dev1Bank1/ai0, Dev1Bank2/ai0");
+    task.setClock(1000);
+    task.setTiming(kSampleTimebaseSource, u"/Dev1Bank2/ai/SampleClockTimebase");
+    EXPECT_EQ(task.getTiming(kSampleClockSource), u"/Dev1Bank2/ai/SampleClock") << task.takeError();
+    EXPECT_EQ(task.getTiming(kSampleTimebaseRate), 12.8e6);
+    ASSERT_EQ(task.run(&iTask::commit), 0) << task.takeError();
+    EXPECT_TRUE(isConnected("/Dev1Bank2/ai/SampleClockTimebase > /Dev1/Slot1/ExportOversample")) << listConnections();
+    task.run(&iTask::unreserve);
+
+    task.setTiming(kSampleTimebaseRate, 13.1072e6);
+    EXPECT_EQ(task.verify(), -200308);
+  }
+}
+
+TEST(ChassisAITiming, RefusesABankThatCountsOnAnotherRateOfAnOutsideTimebase) {
+  tTestWorld world(kP4410, {kP4410Bank, kP4410Bank});
+  tAcquisition task(u"Dev1Bank1/ai0, Dev1Bank2/ai0");
+  task.setClock(48000);
+  task.setTiming(kSampleTimebaseSource, u"PFI0");
+  task.setTiming(kSampleTimebaseRate, 12.288e6);
+  setOnBank(task, world.chassis, u"Dev1Bank2", kSampleTimebaseRate, 12e6);
+  task.verify();
+  EXPECT_TRUE(task.takeError().starts_with("-201089 166=property 4867, 83=12000000"));
+  setOnBank(task, world.chassis, u"Dev1Bank2", kSampleTimebaseRate, 12.288e6);
+  EXPECT_EQ(task.getTiming(kSampleRate), 48000.0) << task.takeError();
+}
+
+TEST(ChassisAITiming, TakesAReferenceClockFromOutsideOnceItKnowsItsRate) {
+  tTestBank bank(tTestBank::kReferenceClock);
+  tTestWorld world(bank.getChassis(), {bank.getNumber()});
+  const auto prepare = [](tAcquisition& task) {
+    task.add(u"Dev1Bank1/ai0");
+    task.setClock(1250);
+  };
+  expectRefusals(prepare, {{[](auto& task) { task.setTiming(kReferenceTimebaseRate, 11e6); }, "-200744 166=property 4886"},
+                           {[](auto& task) { task.setTiming(kReferenceTimebaseSource, u"20MHzTimebase"); }, "-200415 166=property 4886"},
+                           {[](auto& task) { task.setTiming(kReferenceTimebaseSource, u"PFI0"); }, "-200735"}});
+
+  tAcquisition task;
+  prepare(task);
+  task.setTiming(kReferenceTimebaseSource, u"PFI0");
+  task.setTiming(kReferenceTimebaseRate, 10e6);
+  ASSERT_EQ(task.start(), 0) << task.takeError();
+  EXPECT_EQ(task.getTiming(kSampleRate), 1250.0);  // from the bank's own oscillator, which the reference only steers
+  EXPECT_TRUE(isConnected("/Dev1/PFI0 > /Dev1/Slot1/ExportOversample")) << listConnections();
 }
 
 TEST(ChassisAITiming, GeneratesTheSyncPulseUnlessALineIsNamed) {
@@ -187,6 +262,13 @@ TEST(ChassisAITiming, RefusesWhatTheEngineCannotDo) {
       {{[](auto& task) { task.setTiming(kSampleTimebaseRate, 1.5e7); }, "-200308 166=property 4872"},
        {[](auto& task) { task.setTiming(kSampleTimebaseSource, u"PFI0"); }, "-200132 166=property 4872"},
        {[](auto& task) { task.setTiming(kSampleTimebaseRate, 1e5), task.setTiming(kSampleRate, 2e5); }, "-200332 166=property 4932"},
+       {[](auto& task) {
+          task.setTiming(kSampleTimebaseSource, u"PFI0");
+          task.setTiming(kSampleTimebaseDivisor, 100);
+          task.setTiming(kStartDelayUnits, kSeconds);
+          task.setTiming(kStartDelay, 0.5);
+        },
+        "-200149 166=property 4872, 83=\"/Dev1/PFI0\"\n166=property 4867, 83=\"-\"\n166=property 6230, 83=0.5\n166=property 6344"},
        {[&](auto& task) { external(task), task.setTiming(kSampleTimebaseDivisor, 100); }, "-201100 166=property 6379"},
        {[&](auto& task) { external(task), task.setTiming(kStartDelay, 10.0); }, "-200436 166=property 6230"},
        {[](auto& task) { task.setTiming(kStartDelay, 1.0); }, "-200336 166=property 6230"},
@@ -314,6 +396,68 @@ TEST(ChassisAITiming, RecordsIntoTheBanksMemoryOnceForEachTrigger) {
                            {[](auto& task) { task.setTiming(kStartTriggerTimestampEnable, 1); }, "-201298 166=property 6283"}});
 }
 
+TEST(ChassisAITiming, NamesWhatNeedsTheBanksMemoryWhereItCannotBeUsed) {
+  static constexpr u32 kScanTicks[] = {256, 512};
+  tTestBank bank(tTestBank::kChannelComparators);
+  bank.input.retrigger = &kMemory;
+  bank.converter.scanTicks = kScanTicks;
+  tTestWorld world(tTestProducts::kChassis, {bank.getNumber(), kP4420Bank});
+  const auto prepare = [](tAcquisition& task) {
+    task.add(u"Dev1Bank1/ai0:1");
+    task.setFinite(25000, 100);
+  };
+  const auto want = [](tAcquisition& task, i32 mode) { task.set(kInputTransferCondition, mode); };
+  expectRefusals(prepare, {{[](auto& task) { task.setClock(50000), task.setTiming(kSampleMode, kContinuous); },
+                            "-200332 166=property 4932, 25=50000, 115=25000, 166=property 4864"},
+                           {[&](auto& task) { task.setTiming(kSampleRate, 50000.0), want(task, kScanByScan); },
+                            "-200332 166=property 4932, 25=50000, 115=25000, 86=property 6283"},
+                           {[&](auto& task) {
+                              task.setTiming(kStartTriggerType, kAnalogEdge);
+                              task.setTiming(kStartAnalogSource, u"Dev1Bank1/ai0");
+                              want(task, kScanByScan);
+                            },
+                            "-201298 166=property 6283, 25=10241, 86=property 5011"},
+                           {[&](auto& task) {
+                              task.setTiming(kReferenceTriggerType, kDigitalEdge);
+                              task.setTiming(kReferenceTriggerWindow, 2.0);
+                              want(task, kScanByScan);
+                            },
+                            "-201298 166=property 6283, 25=10241, 86=property 12574, 83=2"},
+                           {[&](auto& task) { task.setTiming(kSyncPulseType, kTime), want(task, kPerChannelMode); },
+                            "-201298 166=property 6283, 25=12546, 86=property 12598"},
+                           {[&](auto& task) { task.add(u"Dev1Bank2/ai0", kThermocouple), want(task, kPerChannelMode); }, "-209830 1="},
+                           {[](auto& task) { task.add(u"Dev1Bank1/ai2"); }, "-50150"}});  // the bank's table ends before
+
+  tAcquisition task;
+  prepare(task);
+  EXPECT_EQ(task.get(kInputTransferCondition), kScanByScan);
+  task.setTiming(kSampleRate, 50000.0);
+  EXPECT_EQ(task.get(kInputTransferCondition), kPerChannelMode) << task.takeError();
+}
+
+TEST(ChassisAITiming, TakesSegmentAndTimerOfTheBankThatDetectsTheTrigger) {
+  const tTwoSegmentChassis twoSegments;
+  tTestBank bank(tTestBank::kReferenceClock);
+  bank.input.retrigger = &kMemory;
+  bank.addComparator();
+  bank.analogTrigger.hasChannelComparators = true;
+  const u32 number = bank.getNumber();
+  tTestWorld world(tTwoSegmentChassis::kProduct, {number, number, number, number, number, number});
+  for (const auto& [type, source] : {std::pair(kStartTriggerType, kStartAnalogSource), std::pair(kReferenceTriggerType, kReferenceAnalogSource)}) {
+    tAcquisition task(u"Dev1Bank1/ai0, Dev1Bank5/ai0, Dev1Bank6/ai0");
+    task.setFinite(1000, 100);
+    task.setTiming(type, kAnalogEdge);
+    for (const auto& [channel, segment, timer] :
+         {std::tuple(u"Dev1Bank6/ai0", 1u, u"/Dev1/Segment2/Slot2/Timer"), std::tuple(u"Dev1Bank1/ai0", 0u, u"/Dev1/Segment1/Slot1/Timer")}) {
+      task.setTiming(source, channel);
+      ASSERT_EQ(task.getTiming(kSegment), segment) << task.takeError();
+      EXPECT_EQ(task.findSettings<tSyncPulseAndTriggerRoutingSettings>()->destination, timer);
+      EXPECT_EQ(task.read(100, 3).size(), 300u) << task.takeError();
+      task.run(&iTask::unreserve);
+    }
+  }
+}
+
 TEST(ChassisAITiming, LetsASlotsTimerStartBanksThatFollowAReferenceClock) {
   tTestBank bank(tTestBank::kReferenceClock);
   bank.input.retrigger = &kMemory;
@@ -355,6 +499,42 @@ TEST(ChassisAITiming, SpacesTheConversionsOfAMultiplexedBank) {
   for (const auto& [at, expected] : {std::pair(0, 0.003), {1, 0.001}, {2, 0.002}}) EXPECT_NEAR(volts[at], expected, 1e-6);
 }
 
+TEST(ChassisAITiming, CollectsTheChannelsInTheOrderInWhichTheyAreReady) {
+  tTestWorld world(kP4420, {kP4420Bank});
+  tThermocoupleInputs task(u"Dev1Bank1/ai0:2");
+  task.setClock(10);
+  task.set(kConversionOffset, 2e-3, {u"Dev1Bank1/ai0"});
+  task.set(kConversionOffset, 1e-3, {u"Dev1Bank1/ai1"});
+  const f64 period = 1 / task.getTiming(kConvertRate);
+  f64 place = 0;
+  for (const tCIWString channel : {u"Dev1Bank1/ai2", u"Dev1Bank1/ai1", u"Dev1Bank1/ai0"})  // none before the last is
+    EXPECT_NEAR(task.get(kConversionOffset, {channel}), 2e-3 + place++ * period, period / 4) << task.takeError();
+}
+
+TEST(ChassisAITiming, HearsOfLimitsThatABankTellsLate) {
+  tTestBank bank(tTestBank::kP4420);
+  bank.input.timingExpert = "nHostTest::tFussyTimingExpert";
+  tTestWorld world(bank.getChassis(), {bank.getNumber()});
+  expectRefusals([](tAcquisition& task) { task.add(u"Dev1Bank1/ai0", kThermocouple); },
+                 {{[](auto& task) { task.setClock(50); }, "-200332 166=property 4932, 36=50, 83=50\n115=40"},
+                  {[](auto& task) { task.setTiming(kSampleTimebaseRate, 80e6), task.setTiming(kSampleTimebaseDivisor, 1600000); },
+                   "-200332 166=property 6379, 83=1600000\n116=2000000"},
+                  {[](auto& task) { task.setTiming(kSampleClockSource, u"PFI0"), task.setClock(13); }, "-201093 166=property 4932, 83=13"}});
+}
+
+TEST(ChassisAITiming, SwitchesOffChangeDetectionAcrossModulesWhereTheChassisHasIt) {
+  tProductVariant chassis(kP4410, kP4410);
+  chassis.chassis.detectsChangesAcrossModules = true;
+  const tAddedProduct added{chassis.product, chassis.defaults};
+  tTestWorld world(kP4410, {kP4410Bank});
+  tAcquisition task(u"Dev1Bank1/ai0");
+  task.setClock(1000);
+  EXPECT_EQ(task.read(1, 1).size(), 1u) << task.takeError();
+  const auto* detection = task.findSettings<tBRXMultiCartridgeChangeDetectionSettings>();
+  ASSERT_TRUE(detection);
+  EXPECT_EQ(detection->isEnabled, 0u);
+}
+
 TEST(ChassisAITiming, GivesUpOnABankThatKeepsLoweringTheRate) {
   tTestBank bank(tTestBank::kP4420);
   bank.input.timingExpert = "nHostTest::tSinkingTimingExpert";
@@ -383,3 +563,4 @@ TEST(ChassisAITiming, ClampsADivisorToTheChassisLimit) {
 }
 
 KV_REGISTER_CLASS(nHostTest::tSinkingTimingExpert);
+KV_REGISTER_CLASS(nHostTest::tFussyTimingExpert);

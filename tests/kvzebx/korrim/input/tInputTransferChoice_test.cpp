@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 #include "analogInputSettings.h"
+#include "attributeAccess.h"
 #include "dataTransfers.h"
 #include "tAcquisition.h"
+#include "tDefault.h"
 #include "tTestWorld.h"
 
 namespace nHostTest {
@@ -54,6 +56,51 @@ TEST(InputTransferChoice, RefusesWhatDoesNotFitTheTimingAndWorksOnceMended) {
     EXPECT_EQ(recorder.listRequests(), "") << error;
     mend(task);
     EXPECT_EQ(task.read(1, 2).size(), 2u) << error << ": " << task.takeError();
+  }
+}
+
+TEST(InputTransferChoice, RefusesAConditionValueBesideABuffer) {
+  tTestWorld world(kChassis, {kBank});
+  tAcquisition task(u"Dev1Bank1/ai0", kThermocouple);
+  iChannelExpert* channel = getTaskObject(*task.task.get()).getChannelExpert(u"Dev1Bank1/ai0", task.status);
+  needAttribute(*channel, kInputTransferConditionValue, task.status)->setRange(kOneOf<0u, 4>, task.status);  // the family has only 0
+  task.set(kInputTransferConditionValue, 4);
+  EXPECT_EQ(task.verify(), 0);
+  const auto expectRefusal = [&](const std::string& error) {
+    task.verify();
+    EXPECT_EQ(task.takeError().substr(0, error.size()), error);
+  };
+  task.setClock(10);
+  expectRefusal("-200260 43=property 6284, 25=4, 43=property 6177");
+  task.setOnDevice(kInputBufferSize, 100);
+  expectRefusal("-200215 43=property 6252, 25=100, 43=property 6284, 25=4");
+  task.setTiming(kSampleTimingType, kOnDemand);
+  expectRefusal("-200215 43=property 6252, 25=100, 43=property 6284, 25=4");
+}
+
+TEST(InputTransferChoice, TakesOneSampleCountForTheScanThatFitsTheChassisMemory) {
+  tProductVariant chassis(kChassis, kChassis);
+  tInputRecord input = *chassis.product.analogInput;
+  tInputTransferRecord transfer = *input.transfer;
+  transfer.hasTransfer8972 = true;
+  const tInputBufferRecord memory{.size = 2000, .entrySize = 4};
+  input.transfer = &transfer;
+  input.buffer = &memory;
+  chassis.product.analogInput = &input;
+  const tAddedProduct added{chassis.product, chassis.defaults};
+  tTestWorld world(kChassis, {kBank});
+  tTwoInputs task;
+  task.setClock(10);
+  task.set(kInputTransfer8972, 501);
+  task.verify();
+  EXPECT_EQ(task.takeError(), "-200077 0=\"Dev1Bank1/ai0\"\n43=property 8972, 36=501, 115=500");
+  task.set(kInputTransfer8972, 500, {u"Dev1Bank1/ai0"});
+  EXPECT_EQ(task.verify(), -200106);
+  task.takeError();
+  task.set(kInputTransfer8972, 500);
+  for (const f64 rate : {10, 20}) {  // what one compile makes of it is no wish for the next
+    task.setTiming(kSampleRate, rate);
+    EXPECT_EQ(task.get(kInputTransfer8972), 501u) << task.takeError();
   }
 }
 

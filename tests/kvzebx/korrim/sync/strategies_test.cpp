@@ -169,6 +169,11 @@ TEST(signalStrategies, takeTimebaseAndPulseFromWhereTheUserSays) {
   EXPECT_EQ(task[2][kSampleTimebaseRate], 0.0);
   EXPECT_EQ(takeServiceFunctions(), "");
 
+  task[1].set(kSyncPulseSource, u"SyncPulse0");
+  task[2].set(kSyncPulseSource, u"PFI2");
+  ASSERT_EQ(task.verify("tBRX_AI_DSASyncStrategy"), 0);
+  EXPECT_THAT(task.all(kSyncPulseSource), ElementsAre("", "/Dev1/SyncPulse?", "PFI2"));
+
   for (const auto& device : task.devices) device->remove(kSyncPulseSource);
   EXPECT_EQ(task.verify("tBRX_AIMixedSyncStrategy"), -201484);
 }

@@ -17,7 +17,8 @@ struct tModuleDeferredRoutes {  // of the chassis: they take a module's routes w
 
 // The timing of one module's analog inputs. The module's device expert makes it by name and compiles it; the timing expert of the chassis
 // pushes its choices into the attributes and has it analyze them. The kind of converter decides which clocks it has.
-class tBRXCartridgeAITimingExpert : public tTimingExpertWithoutContainers, public virtual iBRXCartridgeAITimingExpert,
+class tBRXCartridgeAITimingExpert : public tTimingExpertWithoutContainers,
+                                    public virtual iBRXCartridgeAITimingExpert,
                                     public virtual iTimingExpertWithQueryInterface,
                                     public virtual iCapsProvider {
  public:

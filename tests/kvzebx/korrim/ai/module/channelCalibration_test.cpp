@@ -90,6 +90,13 @@ TEST(calibrationWords, keepAll32BitsAndAreZerosOnASimulatedDevice) {
   }
 }
 
+TEST(calibrationWords, areZerosWhereNoRetrieverIsNamed) {
+  tChannelTask task(tTestBank::kP4410);
+  task.bank.calibration.retriever = "";
+  task.add(u"Dev1Bank1/ai0");
+  EXPECT_THAT(recordOf(task).calibrationWords, ElementsAre(0, 0));
+}
+
 TEST(calibrationPolynomial, isIdealWithoutStoredData) {
   tChannelTask task(tTestBank::kWithoutCalibration, u"Dev1Bank1/ai0");
   EXPECT_THAT(task.get(kCalibrationPolynomial), ElementsAre(0, 20.0 / 16777214));

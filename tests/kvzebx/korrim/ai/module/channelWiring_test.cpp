@@ -113,6 +113,18 @@ TEST(accessory, aTerminalBlockRenamesThePinsAndTheSamplesPass) {
   EXPECT_EQ(takeReport(task), "0");
 }
 
+TEST(accessory, leavesQuestionsAboutTheDeviceToItsBank) {
+  tChannelTask task(tTestBank::kP4420);
+  const tGUID accessory = addAccessory(kQ614, task.world.modules[0]);
+  task.add(u"Dev1Bank1/ai0");
+  auto& block = *getDeviceExpert(*task.task.get(), accessory);
+  iAttribute* ofBank = task.getDevice().queryDeviceAttributePtr(kFrontEndSettingsID, task.status);
+  ASSERT_TRUE(ofBank);
+  EXPECT_EQ(block.queryDeviceAttributePtr(kFrontEndSettingsID, task.status), ofBank);
+  EXPECT_EQ(block.queryDeviceAttributePtr(kFrontEndSettingsID, u"any name", task.status), ofBank);
+  EXPECT_EQ(queryInterface<iCapsProvider>(block, task.status)->getCaps(), &task.bank.product);
+}
+
 TEST(accessory, givesTheTableOfItsSensor) {
   tAccessoryTask task(tTestBank::kP4420, kQ617);
   task.add(u"Dev1Bank1/_cjtemp1");

@@ -242,6 +242,26 @@ TEST(excitation, roundsDownButCurrentsFromTheDefaultOnUp) {
   EXPECT_THAT(refusal(task), StartsWith("-201172 [86]\n166=property 6132"));
 }
 
+TEST(excitation, aMicrophoneGetsACurrentUnlessItsChannelLacksIt) {
+  static constexpr tExcitationExclusion kLacking[] = {{tExcitationExclusion::kUsage, &kUsual, static_cast<u32>(tUsage::kMicrophone)},
+                                                      {tExcitationExclusion::kNegativeInput, &kStrong, 257}};  // of another channel
+  constexpr i32 kMicrophoneUsage = 10354;
+  tExcitationTable table = kExcitations;
+  table.exclusions = kLacking;
+  tExcitedTask task(u"Dev1Bank1/ai0");
+  task.bank.frontEnd.excitation = &table;
+  task.ofChannel(u"ai0", kInputUsage).setRange(kOneOf<kVoltage, kMicrophoneUsage>, task.status);
+  task.set(kExcitationSource, kInternal);
+  task.set(kInputUsage, kMicrophoneUsage);
+  setLimits(task, -0.01, 0.01);
+  task.set(kExcitationValue, 0.002);
+  EXPECT_DOUBLE_EQ(task.get(kExcitationValue), 0.004) << task.takeError();
+
+  task.set(kInputUsage, kVoltage);
+  task.set(kExcitationValue, 1);
+  EXPECT_EQ(task.get(kExcitationVoltageOrCurrent), kVoltage) << task.takeError();
+}
+
 TEST(excitation, thatIsSharedMustComeOutTheSameOnAllChannels) {
   tExcitedTask task(u"Dev1Bank1/ai0, Dev1Bank1/ai3");
   task.excite(kCurrent, 0.003);

@@ -97,6 +97,24 @@ TEST(deltaSigmaClock, tellsTheDelaysOfConvertersAndChannels) {
   EXPECT_THAT(task.takeError(), StartsWith("-200077 36=property 12157, 115=0.013094"));
 }
 
+TEST(deltaSigmaClock, twoModelsHaveRulesOfTheirOwn) {
+  const auto analyze = [](i32 model, f64 rate, tAttributeKey<f64> key) {
+    tBankTask task(tTestBank::kP4410);
+    task.bank.input.model = model;
+    task.bank.timebases.alternativeRate = 6.5536e6;
+    task.add(u"Dev1Bank1/ai0");
+    task.push(kSampleRate, rate);
+    EXPECT_EQ(task.analyzeBank(), 0);
+    return task.getOfBank(key);
+  };
+  EXPECT_EQ(analyze(23, 1000, kMaximumSampleRate), 100000);
+  EXPECT_EQ(analyze(18, 1000, kMaximumSampleRate), 50000);  // whole factors, and no more than 51200 Hz
+
+  // At one rate it settles in 97 ticks of the timebase, which are 606 of the timer.
+  EXPECT_DOUBLE_EQ(analyze(2, 50000, kFilterDelay), 5.5 / 12.8e6 + 133.40625 / 50000 + 606 / 80e6);
+  EXPECT_EQ(analyze(2, 25000, kFilterDelay), analyze(23, 25000, kFilterDelay));
+}
+
 TEST(deltaSigmaClock, refusesRecordsThatLackSomething) {
   static constexpr tChannelDelay kOtherChannel[] = {{u"ai3", 50}};
   static constexpr tOversamplingRecord kWithoutFilter[] = {{.factor = 4096}};
@@ -213,6 +231,19 @@ TEST(referenceClock, startsLaterBesideSlowerFilters) {
   task.push(kFilterDelay, own + 2 / 12500.0 + 99.5 / 80e6);
   ASSERT_EQ(task.analyzeBank(), 0);
   EXPECT_DOUBLE_EQ(task.getOfBank(kFilterDelay), own + 100 / 80e6);
+}
+
+TEST(referenceClock, cannotStartLaterThanItsTimerCounts) {
+  tBankTask task(tTestBank::kReferenceClock, u"Dev1Bank1/ai0");
+  const f64 wanted = 3200 / 80e6 + 0.0005;
+  task.push(kSampleRate, 1250.0);
+  task.push(kExtraSyncDelay, 0.013);  // alone it would fit
+  task.push(kFilterDelay, wanted);
+  task.analyzeBank();
+  EXPECT_THAT(task.takeError(), StartsWith("-201424"));
+  task.setOnBank(kFilterDelay, wanted);
+  task.analyzeBank();
+  EXPECT_THAT(task.takeError(), StartsWith("-200077 36=property 12157, 115=0.012607"));
 }
 
 TEST(referenceClock, needsAFactorForItsMode) {

@@ -30,6 +30,31 @@ TEST(simultaneousClock, routesTheSlotTimer) {
   EXPECT_EQ(task.getRecord().samplePeriod, 141u);
 }
 
+TEST(simultaneousClock, convertsOnSoftwareOrOnTheSampleClockWhereTheBankWantsThat) {
+  for (const auto& [source, route] : {std::pair(tTimerSource::kSoftware, "/Dev1/Software !> /Dev1/Slot1/ConvertPulse"),
+                                      std::pair(tTimerSource::kSampleClock, "/Dev1/ai/SampleClock !> /Dev1/Slot1/ConvertPulse")}) {
+    tBankTask task(tTestBank::kP4420);
+    task.bank.timing.timerSource = source;
+    task.add(u"Dev1Bank1/ai0");
+    task.setClock(5);
+    EXPECT_THAT(task.commitRoutes(), Contains(route)) << task.takeError();
+  }
+}
+
+TEST(simultaneousClock, aTemperatureSensorSlowsEveryConversionOfOneModel) {
+  for (const auto& [usage, code, ticks] : {std::tuple(kVoltage, 2, 11267600), std::tuple(kThermocouple, 3, 9638480 + 5000000)}) {
+    tBankTask task(tTestBank::kP4420);
+    task.bank.input.model = 6;
+    task.bank.converter.sensorTicks = 5000000;
+    task.add(u"Dev1Bank1/ai0");
+    task.add(u"Dev1Bank1/ai1", usage);
+    task.setClock(5);
+    ASSERT_EQ(task.verify(), 0) << task.takeError();
+    EXPECT_EQ(task.getScan().adcTimingCode, code);
+    EXPECT_EQ(task.getOfBank(kSlowRateLimit), 80e6 / ticks);
+  }
+}
+
 TEST(simultaneousClock, scansInTheOrderOfTheInputs) {
   tBankTask task(tTestBank::kP4420, u"Dev1Bank1/_cjtemp0, Dev1Bank1/ai3, Dev1Bank1/ai1:2");
   ASSERT_EQ(task.verify(), 0);
@@ -66,6 +91,17 @@ TEST(simultaneousClock, warnsAboveWhatItsOwnPaceAllows) {
   task.push(kSampleRate, 101.0);
   task.analyzeBank();
   EXPECT_THAT(task.takeError(), StartsWith("200053 43=property 4932, 83=101, 1="));
+}
+
+TEST(simultaneousClock, aChassisThatRepeatsNoSamplesGetsAModeThatKeepsUp) {
+  tProductVariant chassis(0x7941, 0x7941);
+  chassis.chassis.allowsSlowModules = false;
+  const tAddedProduct added{chassis.product, chassis.defaults};
+  tBankTask task(tTestBank::kP4420, u"Dev1Bank1/ai0");
+  task.setClock(50);
+  EXPECT_EQ(task.get(kADCTimingMode), 14712) << task.takeError();
+  task.setClock(100);
+  EXPECT_EQ(task.verify(), -200332);
 }
 
 TEST(simultaneousClock, withoutModesItGoesByTheTicksOfTheRecords) {
