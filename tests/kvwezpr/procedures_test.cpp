@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <cstdio>
 #include "describeStatus.h"
 #include "kvqyai/hostTest.h"
 #include "kvqyai/tPlainSignals.h"
@@ -66,8 +67,9 @@ class tMemoryStorage : public iCalibrationStorage {
     const std::string area = kind == kExternalCalibration ? "external " : "self ";
     const tCIWString* channel = context.peekValue(kPhysicalChannel);
     if (!channel) return area + (context.hasKey(kSelfCalibrationDate) || context.hasKey(kExternalCalibrationDate) ? "date" : "temperature");
-    return area + std::string(channel->begin(), channel->end()) + " " + std::to_string(static_cast<int>(*context.peekValue(kInputRangeHigh))) +
-           (*context.peekValue(kConstantKind) == kGain ? " gain" : " offset");
+    char range[16];
+    std::snprintf(range, sizeof(range), " %g", *context.peekValue(kInputRangeHigh));
+    return area + std::string(channel->begin(), channel->end()) + range + (*context.peekValue(kConstantKind) == kGain ? " gain" : " offset");
   }
   u32 kind = 0;
 };
@@ -227,9 +229,9 @@ TEST(tPassThroughFormattingStorageStrategy, storesOnlyWhatFitsTheWidth) {
     f64 value;
     i32 result;
     f64 kept;
-  } kCases[] = {{kStoreU8, 255.9, 0, 255},     {kStoreU8, -1, 0, 255},     {kStoreU8, 300, -50175, 0},   {kStoreU8, -129, -50175, 0},
-                {kStoreI16, -1.5, 0, -1},      {kStoreI16, 65535, 0, -1},  {kStoreU32, 4e9, 0, 4e9},     {kStoreU32Other, 5e9, -50175, 0},
-                {kStoreI32, NAN, -50175, 0},   {kStoreF32, NAN, -50175, 0}, {kStoreF32 + 1, 1, -50003, 0}};
+  } kCases[] = {{kStoreU8, 255.9, 0, 255},   {kStoreU8, -1, 0, 255},      {kStoreU8, 300, -50175, 0},   {kStoreU8, -129, -50175, 0},
+                {kStoreI16, -1.5, 0, -1},    {kStoreI16, 65535, 0, -1},   {kStoreU32, 4e9, 0, 4e9},     {kStoreU32Other, 5e9, -50175, 0},
+                {kStoreI32, NAN, -50175, 0}, {kStoreF32, NAN, -50175, 0}, {kStoreF32 + 1, 1, -50003, 0}};
   tStatus2 made;
   const std::unique_ptr<iCalibrationStorageStrategy> strategy(
       newInstanceAs<iCalibrationStorageStrategy>("nKVWEZPR4TUH100::tPassThroughFormattingStorageStrategy", made));
@@ -331,29 +333,47 @@ TEST(tBaseBRXCartridgeCalibrator, bindsNoProductThatLacksARecord) {
     }
 }
 
-TEST(tQ628Calibrator, fitsRangesAndDerivesOthersFromThem) {
-  using tRanges = nKVOVRLP100::tCalRanges;
-  static constexpr tScaledDecimalRange k16{{-16}, {16}}, k60{{-60}, {60}}, k5{{-5}, {5}}, kRatio{{-22, -3, kRatioQuantity}, {22, -3, kRatioQuantity}};
-  constexpr tRanges::tLimits kWide{1e7, 0, -1e7, 1e7, 1e6, 1};
-  static constexpr tRanges::tEntry<tRanges::tLimits> kLimits[] = {{&k16, kWide}, {&k60, kWide}, {&k5, kWide}};
-  static constexpr tRanges::tEntry<tRanges::tFormat> kFormats[] = {{&k16, {-9, -12}}, {&kRatio, {-9, -12}}};
-  static constexpr tRanges kRanges{kLimits, kFormats};
-  tTestWorld world(0x7945, {0x7944});
+namespace {
+class aQ628Calibrator : public Test {
+ protected:
+  aQ628Calibrator() {
+    using tRanges = nKVOVRLP100::tCalRanges;
+    static constexpr tScaledDecimalRange k16{{-16}, {16}}, k60{{-60}, {60}}, k5{{-5}, {5}}, kSmall{{-65, -3}, {65, -3}},
+        kAmperes{{-20, -3, kCurrentQuantity}, {20, -3, kCurrentQuantity}}, kRatio{{-22, -3, kRatioQuantity}, {22, -3, kRatioQuantity}};
+    constexpr tRanges::tLimits kWide{1e7, 0, -1e7, 1e7, 1e6, 1};
+    static constexpr tRanges::tEntry<tRanges::tLimits> kLimits[] = {{&k16, kWide},    {&k60, kWide},      {&k5, kWide},
+                                                                    {&kSmall, kWide}, {&kAmperes, kWide}, {&kRatio, kWide}};
+    static constexpr tRanges::tEntry<tRanges::tFormat> kFormats[] = {{&kSmall, {-9, -15}}, {&k16, {-9, -12}}, {&kRatio, {-9, -15}}};
+    static constexpr tRanges kRanges{kLimits, kFormats};
+    addPlainChannels(u"Dev1Bank1", u"ai0:1");
+    variant.calibration.canAdjust = true;
+    variant.calibration.ranges = &kRanges;
+    stored.clear();
+    storageState = {};
+    calibrator->bind(variant.product, storage, "", u"Dev1Bank1", status);
+  }
+  void select(f64 limit, i32 usage = kVoltage) {
+    calibrator->setSetupContext(makePoint(both, 0).with(kInputMinimum, -limit).with(kInputMaximum, limit).with(kInputUsage, usage), status);
+  }
+  void takeAllPoints(f64 codesPerUnit, f64 codeOfZero) {
+    for (const f64 reference : askPoints(calibrator.get(), makePoint(both, 0), status)) {
+      const tPlainSamples samples(std::round(codesPerUnit * reference + codeOfZero));
+      calibrator->collectData(makePoint(both, reference), status);
+    }
+  }
+  std::string takeStatus() { return describe(std::exchange(status, {})); }
+
+  using tCalibrator = nKVOVR100::tBaseBRXCartridgeCalibrator;
+  tTestWorld world{0x7945, {0x7944}};
   tStatus2& status = world.status;
-  addPlainChannels(u"Dev1Bank1", u"ai0:1");
-  tProductVariant variant(0x7944, 0x7944);
-  variant.calibration.canAdjust = true;
-  variant.calibration.ranges = &kRanges;
+  tProductVariant variant{0x7944, 0x7944};
   tMemoryStorage storage;
-  stored.clear();
-  storageState = {};
-  using nKVOVR100::tBaseBRXCartridgeCalibrator;
-  const std::unique_ptr<tBaseBRXCartridgeCalibrator> calibrator(newInstanceAs<tBaseBRXCartridgeCalibrator>("nKVOVR100::tQ628Calibrator", status));
-  calibrator->bind(variant.product, storage, "", u"Dev1Bank1", status);
+  const std::unique_ptr<tCalibrator> calibrator{newInstanceAs<tCalibrator>("nKVOVR100::tQ628Calibrator", status)};
   const tCIWString both = u"Dev1Bank1/ai0:1";
-  const auto select = [&](f64 limit) {
-    calibrator->setSetupContext(makePoint(both, 0).with(kInputMinimum, -limit).with(kInputMaximum, limit).with(kInputUsage, kVoltage), status);
-  };
+};
+}
+
+TEST_F(aQ628Calibrator, fitsRangesAndDerivesOthersFromThem) {
   for (const f64 limit : {16, 5}) {
     select(limit);
     const std::vector<f64> points = askPoints(calibrator.get(), makePoint(both, 0), status);
@@ -381,4 +401,41 @@ TEST(tQ628Calibrator, fitsRangesAndDerivesOthersFromThem) {
   EXPECT_THAT(stored, Not(Contains(Key("external ai1 60 gain"))));
   select(10);
   EXPECT_THAT(describe(status), MatchesRegex("-201298.*171=-16; -0.065; -5; -60,.*171=16; 0.065; 5; 60"));
+}
+
+TEST_F(aQ628Calibrator, derivesTheCurrentFromItsShuntAndExcitesABridge) {
+  select(0.065);
+  takeAllPoints(1.1e8, 700);
+  select(0.02, kCurrent);
+  takeTaskCalls();
+  calibrator->collectData(makePoint(both, 0), status);
+  EXPECT_THAT(takeTaskCalls(), IsEmpty());
+
+  const auto kExcitesAFullBridge =
+      IsSupersetOf({HasSubstr("set 6132 10200"), HasSubstr("set 6133 3.3"), HasSubstr("set 6134 10322"), HasSubstr("set 135 10182")});
+  select(0.022, kBridge);
+  EXPECT_THAT(takeTaskCalls(), kExcitesAFullBridge);
+  takeAllPoints(3e8, -1000);
+  EXPECT_THAT(takeTaskCalls(), kExcitesAFullBridge);
+
+  calibrator->storeData(kExternalCalibration, status);
+  EXPECT_EQ(takeStatus(), "0");
+  const std::map<std::string, f64> expected{{"external ai0 0.065 gain", 9090909}, {"external ai0 0.065 offset", 6363},
+                                            {"external ai0 0.02 gain", 3020235},  {"external ai1 0.02 offset", 2113},
+                                            {"external ai1 0.022 gain", 3333333}, {"external ai1 0.022 offset", -3333}};
+  EXPECT_THAT(stored, IsSupersetOf(expected));
+}
+
+TEST_F(aQ628Calibrator, takesPointsOnlyForTheRangeAndChannelsOfItsSetup) {
+  const auto ask = [&] { return askPoints(calibrator.get(), makePoint(both, 0), status), takeStatus(); };
+  const auto collect = [&](const tCIWString& channels) { return calibrator->collectData(makePoint(channels, 400000), status), takeStatus(); };
+  select(16, kResistance);
+  EXPECT_EQ(takeStatus(), "-200077 43=1685, 36=10278, 19=10322; 10134; 15908");
+  EXPECT_EQ(ask(), "-201497");
+  EXPECT_EQ(collect(both), "-201005");
+  select(0.02, kCurrent);
+  EXPECT_EQ(ask(), "-201499");
+  EXPECT_EQ(collect(u"Dev1Bank1/ai1"), "-200461 133=Dev1Bank1/ai1, 171=Dev1Bank1/ai0; Dev1Bank1/ai1");
+  select(60);
+  EXPECT_EQ(collect(u"Dev1Bank1/ai2"), "-201500");
 }

@@ -62,6 +62,8 @@ TEST(findConstant, followsTheLayoutOfTheProduct) {
                {kByTerminal, 0, 0, {{10717, kOffset}, {10745, 10195}, {4247, kDifferential}}, 2 * 7 + 288 + 192, 3},
                {kByTerminal, 0, 0, {{10717, kOffset}, {10745, 14713}}, 2 * 7, 3},
                {kByFilter, 0, 0, {{10717, kOffset}, {10745, 14712}, {6146, 1u}}, 36 + 2 * 7 + 24, 3},
+               {kByFilter, 0, 0, {{10717, kOffset}, {10757, kDSAEntry1}}, 2 * 5 * 2, 2},
+               {kByFilter, 0, 0, {{10717, kOffset}, {10757, kDSAEntry2}}, 2 * 5 * 2 + 2, 2},
                {kByFilter, 0, 0, {{10717, kOffset}, {10757, kDSAEntry3}}, 2 * 5 * 2 + 2 * 2, 2},
                {0, 2, 0, {{10717, kGain}, {1685, kRTD}, {6165, 505.0}, {6166, 0.0}, {6273, 3}}, (2 * 21 + 14) * 7 + 3, 4},
                {0, 10, 25, {{10717, kGain}, {135, kQuarterBridge}, {6124, 120.0}, {6133, 3.0}, {6165, 1.0}, {6166, -1.0}}, (2 + 4 * 11) * 7 + 3, 4},
@@ -76,6 +78,22 @@ TEST(findConstant, followsTheLayoutOfTheProduct) {
   }
 }
 
+TEST(findConstant, findsSingleConstantsBehindAllPairs) {
+  tStatus2 status;
+  const auto find = [&](const tProduct& product, const tEntries& entries, const char16_t* channel) {
+    const auto [offset, size] = findConstant(product.product, makeContext(entries, channel), kDataSize, status);
+    return std::pair(offset, size);
+  };
+  EXPECT_EQ(find(tProduct(0, 11), {{10717, kGain}, {10721, kColdJunctionConstants}}, u"ai9"), std::pair(10 * 7 + 3u, 3u));
+
+  const tOutputRecord output{.channelCount = 4, .hasAdditionalConstant = true};
+  tProduct module(0x1B);
+  module.calibration.outputConstants = std::exchange(module.calibration.inputConstants, nullptr);
+  module.product.analogOutput = &output;
+  EXPECT_EQ(find(module, {{10717, kAdditionalConstant}}, u"ao3"), std::pair(4 * 7 + 3 * 2u, 2u));
+  EXPECT_EQ(status, 0);
+}
+
 TEST(findConstant, refusesWhatIsNotThere) {
   const struct {
     u32 layout, kind;
@@ -87,6 +105,8 @@ TEST(findConstant, refusesWhatIsNotThere) {
                {0x1B, 9, u"12", {{10717, kGain}}, kStatusUnexpected},
                {0x1B, 9, u"ai600", {{10717, kGain}}, kStatusUnexpected},        // behind the data
                {0x1B, 9, u"ai999999999", {{10717, kGain}}, kStatusUnexpected},  // the same, beyond 32 bits
+               {flags({0, 2, 3, 5, 6}), 0, u"ai2", {{10717, kGain}, {6165, 2.0}, {6166, -2.0}}, kStatusNotSupportedValue},
+               {flags({0, 1, 3, 4, 7, 11}), 0, u"ai2", {{10717, kGain}, {10757, kDataPoint}}, kErrorNoSuchConstant},
                {0x0B, 9, u"ai2", {{10717, kGain}}, kStatusNotSupportedValue},
                {0x02, 2, u"ai2", {{10717, kGain}}, kStatusNotSupportedValue},
                {0, 11, u"_cjtemp0", {{10717, kGain}, {10721, kColdJunctionConstants}}, kStatusUnexpected}};

@@ -34,6 +34,27 @@ TEST(constantLimits, areThoseOfTheRangeThatAContextNames) {
   EXPECT_EQ(status, -50150);
 }
 
+TEST(constantFormat, ofAModuleWithoutAVoltageRangeIsThatOfItsLastQuantity) {
+  using nKVOVRLP100::tCalRanges;
+  static constexpr tScaledDecimalRange kAmperes{{-20, -3, kCurrentQuantity}, {20, -3, kCurrentQuantity}},
+      kOhms{{0, 0, kResistanceQuantity}, {400, 0, kResistanceQuantity}};
+  static constexpr tCalRanges::tEntry<tCalRanges::tFormat> kFormats[] = {{&kAmperes, {-9, -15}}, {&kOhms, {-6, -9}}};
+  static constexpr tCalRanges kRanges{{}, kFormats};
+  tCurrentRecord current;
+  current.range = &kAmperes;
+  tResistanceRecord resistance;  // names no range: its limits choose one
+  resistance.maximum = 390;
+  tFrontEndRecord frontEnd{.current = &current};
+  const tInputRecord input{.frontEnd = &frontEnd};
+  const tCalibrationRecord calibration{.ranges = &kRanges};
+  const tProductDescriptor product{.analogInput = &input, .calibration = &calibration};
+
+  tStatus2 status;
+  EXPECT_EQ(findFormat(product, status).format, &kFormats[0].value);
+  frontEnd.resistance = &resistance;
+  EXPECT_EQ(findFormat(product, status).format, &kFormats[1].value);
+}
+
 template <class T>
 static std::pair<T, i32> store(f64 value, u32 fieldType) {
   tStatus2 status;

@@ -387,7 +387,8 @@ void tBRXChassisAOTimingExpert::commitSettings(tStatus2& status) {
   if (isHardwareTimed) controller.commit(status, kUpdateFlagSet);
   u32 slotMask = 0;
   for (auto* module : modules.getDeltaSigma()) slotMask |= 1u << module->getModule().slotIndex % 32;
-  if (slotMask != 0) syncPulse.commit(slotMask, controller.getSettings().transferID, status);
+  if (slotMask == 0) return syncPulse.release(status);
+  syncPulse.commit(slotMask, controller.getSettings().transferID, status);
 }
 
 // Control operations

@@ -160,4 +160,11 @@ void tOutputSyncPulse::commit(u32 slotMask, u32 transferID, tStatus2& status) {
   for (auto* routing : {&sourceRouting, &userRouting})
     if (!routing->getSettings().routeSpecifiers.empty()) routing->commit(status, kUpdateFlagSet);
 }
+
+void tOutputSyncPulse::release(tStatus2& status) {
+  for (const tRoute route : {kFromSource, kToExports}) routes.release(route, status);
+  for (tPrimitiveRegistration* part :
+       std::initializer_list<tPrimitiveRegistration*>{&sourceRouting, &userRouting, &timeRouting, &generator, &detection, &sharedDetection})
+    part->uncommit(status);
+}
 }

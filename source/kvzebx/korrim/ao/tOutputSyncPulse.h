@@ -28,6 +28,7 @@ class tOutputSyncPulse {
   void clearRoutes(tStatus2& status);
   void compile(bool isDomainOwn, tStatus2& status);
   void commit(u32 slotMask, u32 transferID, tStatus2& status);
+  void release(tStatus2& status);  // in place of the last two, when the task has no such module, or none any more
 
   tRouteSet routes;  // from the source to the pulse's terminal, and on to the exports
   tSettingsManager<tDeferredRoutingSettings> sourceRouting, userRouting, timeRouting;  // the second for exports and modules

@@ -61,11 +61,11 @@ tBRXCartridgeDIOChannelExpert::tLineList tBRXCartridgeDIOChannelExpert::getAllLi
 // None, without an error: the parent may know the name.
 std::optional<tBRXCartridgeDIOChannelExpert::tLineList> tBRXCartridgeDIOChannelExpert::findTristateLines(const tCIWString& given,
                                                                                                          tStatus2& status) const {
+  if (given == name) return getAllLines(status);  // first: the name of a channel may also read as that of some of its lines
   tLineList found;
   tStatus2 nameStatus;
   collectLines(given, found, nameStatus, status);
   if (!nameStatus.isFatal()) return found;
-  if (given == name) return getAllLines(status);
   if (!parentLines) status.merge(nameStatus);
   return std::nullopt;
 }

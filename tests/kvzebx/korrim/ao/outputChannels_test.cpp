@@ -161,6 +161,7 @@ TEST_F(tOutputRanges, OfABipolarModule) {
          {{-3, 8}, {{kDACReferenceValue, 5}}, "bipolar -5..5, codes 1 7, values -3..5"},
          {{-3, 3}, {{kDACReferenceValue, 5}, {kDACRangeHigh, 8}}, "-200077 43=6190, 25=8, 43=6194, 25=5"},
          {{-3, 3}, {{kDACReferenceValue, 5}, {kDACRangeLow, -8}}, "-200077 43=6189, 25=-8, 43=6194, 25=5"},
+         {{-3, 3}, {{kDACReferenceValue, 5}, {kDACRangeLow, -4}}, "bipolar -5..5, codes 1 7, values -3..3"},
          {{-1, 1}, {{kDACRangeLow, -1}}, "bipolar -10..10, codes 0 7"},  // the first that fits, not the narrowest
          {{-1, 1}, {{kDACRangeHigh, 12}}, "-200077 43=6194"},
          {{6, 8}, {{kDACReferenceValue, 5}}, "-200867 43=4487, 25=6, 43=4486, 25=8, 43=6194, 25=5"},
@@ -171,6 +172,13 @@ TEST_F(tOutputRanges, OfABipolarModule) {
          {{4, 6}, {{kDACOffsetValue, 5}}, "bipolar -10..10, codes 0 1, values 4..10"},  // it reaches beyond the module
          {{-8, 6}, {{kDACOffsetValue, 5}}, "-200870"},
          {{4, 6}, {{kDACOffsetValue, 3}}, "-200077 43=8789, 36=3, 19=0; 5"}});
+
+  // Without the largest reference, the ends of the range that the user has set may not reach the limits.
+  record.references = record.references.subspan(1);
+  check({{{6, 8}, {{kDACRangeHigh, 4}}, "-200872 43=4487, 25=6, 43=4486, 25=8, 43=6190, 25=4"},
+         {{-8, -6}, {{kDACRangeHigh, 4}, {kDACRangeLow, -3}}, "-200873 43=4487, 25=-8, 43=4486, 25=-6, 43=6190, 25=4, 43=6189, 25=-3"}});
+  record.internal = {-4, 4};
+  check({{{-3, 3}, {}, "bipolar -5..5, codes 1 7, values -4..4"}});
 }
 
 TEST_F(tOutputRanges, OfAUnipolarModule) {
@@ -180,6 +188,7 @@ TEST_F(tOutputRanges, OfAUnipolarModule) {
          {{0.5, 1}, {{kDACRangeLow, 0}}, "unipolar 0..10"},
          {{-1, 1}, {{kDACRangeLow, 0}}, "unipolar 0..2, codes 5 7, values 0..1"},  // none fits: the last
          {{0.5, 4}, {{kDACReferenceValue, 5}}, "unipolar 0..5, codes 1 7"},
+         {{-1, 4}, {{kDACReferenceValue, 5}, {kDACRangeLow, 0}}, "unipolar 0..5, codes 1 7, values 0..4"},
          {{-1, 4}, {{kDACReferenceValue, 5}}, "bipolar -5..5, codes 1 7"},
          {{11, 12}, {}, "-200077"}});
 

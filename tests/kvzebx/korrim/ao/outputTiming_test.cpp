@@ -1,8 +1,10 @@
+#include "kvnuhsapi/hostTest.h"
 #include "kvpuqdr/tDMATransferSettings.h"
 #include "lackOfMemory.h"
 #include "synchronizationSettings.h"
 #include "tOutputTask.h"
 #include "tTwoSegmentChassis.h"
+#include "waitForTimestamp.h"
 
 using namespace nHostTest;
 using namespace nKVPUQDR100;
@@ -143,6 +145,67 @@ TEST_F(tClockedOutputs, RegenerateOnlySoManyChannels) {
   EXPECT_EQ(output.takeVerdict(), "0");
 }
 
+TEST_F(tClockedOutputs, RegenerateOnlyWhereAllModulesCan) {
+  tModuleVariant module;
+  module.record.supportsOnboardRegeneration = false;
+  tOutputTask output(u"Dev1Bank1/ao0");
+  output.setClock(1000);
+  output.set(kRegenerateOnboard, 1);
+  EXPECT_THAT(output.takeVerdict(), StartsWith("-200077 43=6202, 36=1, 19=0"));
+}
+
+TEST_F(tClockedOutputs, OnABusHaveBulkSettingsAndNoAddress) {
+  tModuleVariant onChassis(tTestProducts::kChassis);
+  tTransferRecord link = *onChassis.product.transfer;
+  link.connection = tConnection::kBus;
+  onChassis.product.transfer = &link;
+  tOutputTask output(u"Dev1Bank1/ao0");
+  const auto getBulkSettings = [&] {
+    EXPECT_EQ(output.takeVerdict(), "0");
+    const auto dma = output.settings<tDMATransferSettings>();
+    return std::array{dma.get(kDMARequestSize), dma.get(kDMATransferCount)};
+  };
+  output.setClock(1000);
+  EXPECT_THAT(getBulkSettings(), ElementsAre(32768, 4));
+  output.set(kOutputBulkTransferSize, 2048);
+  output.add(u"Dev1Bank2/ao0");  // follows the first
+  EXPECT_THAT(getBulkSettings(), ElementsAre(2048, 4));
+  EXPECT_THAT(traceRun(output, hardware, {5.0, 0.0}), testing::AllOf(HasSubstr("{ 16384, 0 }"), Not(HasSubstr("ConnectionReestablishing"))));
+
+  output.setOnDevice(kOutputBufferSize, 0);
+  EXPECT_THAT(output.takeVerdict(), StartsWith("-200454 43=10895"));
+  output.set(kOutputBulkTransferCount, 8, {u"Dev1Bank2/ao0"});
+  EXPECT_THAT(output.takeVerdict(), StartsWith("-200106 43=12289"));
+}
+
+TEST_F(tClockedOutputs, OnAnotherHostRunWithoutADomainAndCannotBeMonitored) {
+  tOutputTask output;
+  output.task = tHiddenTask(u"Task", u"bench7", output.status);
+  output.add(u"Dev1Bank1/ao0");
+  output.setClock(1000);
+  EXPECT_THAT(traceRun(output, hardware, {5.0}), HasSubstr("{ 16384"));
+  EXPECT_EQ(getSyncServiceObjectCount(), 0u);
+  output.getOfDevice(kOutputSyncLost.status);
+  EXPECT_THAT(output.takeStatus(), StartsWith("-200452"));
+  output.set(kSyncUnlockBehavior, kMonitorSync);
+  EXPECT_THAT(output.takeVerdict(), StartsWith("-50256"));
+}
+
+TEST_F(tClockedOutputs, TellWhenTheyStarted) {
+  tManualClock clock;
+  tOutputTask output(u"Dev1Bank1/ao0");
+  output.setClock(1000);
+  output.setTiming(kStartTriggerTimestampEnable, 1);
+  output.setTiming(kStartTriggerTimestampTimescale, kDeviceTimescale);
+  output.write({1.0});
+  clock.advance(5000);
+  const tJZTimeAbsolute started = tGUFSysInfo::getTime();
+  output.run(&iTask::start);
+  clock.advance(5000);
+  EXPECT_EQ(waitForTimestamp(*output.task.get(), kStartTriggerEvent, output.status).seconds, started.seconds);
+  EXPECT_EQ(output.takeStatus(), "0");
+}
+
 TEST_F(tClockedOutputs, CountTheEdgeOfAnOutsideTimebase) {
   tOutputTask output(u"Dev1Bank1/ao0");
   output.setClock(1000);
@@ -187,6 +250,7 @@ TEST_F(tClockedOutputs, RefuseWhatDoesNotGoTogether) {
       {true, [](tOutputTask& t) { t.setTiming(kOutputTransferBlockSize, 3); }, "-200877 166=8981, 36=3, 84=1000"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseSource, u"PFI0"); }, "-200132"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseSource, u"/Dev1Bank1/12.8MHzTimebase"); }, "-200132"},
+      {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseSource, u"20MHzTimebase"), t.setTiming(kSampleTimebaseRate, 80e6); }, "-200308 43=4872"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseExports, {u"PFI0"}); }, "-200452 166=6393"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleClockSource, u"PFI0"), t.setTiming(kSampleRate, 11e6); }, "-200332 43=4932"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleMode, kFinite), t.setTiming(kSamplesPerChannel, 1); },
@@ -395,6 +459,57 @@ TEST_F(tDeltaSigmaOutputs, FollowTheTimebaseThatTheUserChooses) {
   EXPECT_EQ(output.getTiming(kSampleRate), 6250);
   output.setTiming(kSampleClockSource, u"PFI0");
   EXPECT_THAT(output.takeVerdict(), StartsWith("-200414 166=6226, 83=PFI0"));
+}
+
+TEST(deltaSigmaOutputs, AreLimitedToTheFastestRateThatTheirProductAllows) {
+  static constexpr u32 kOddDivisors[] = {1, 3, 5};
+  tMixedWorld world;
+  tModuleVariant module(tTestProducts::kDeltaSigmaModule);  // allows 100 kHz
+  tOutputDeltaSigmaRecord converter = *module.record.deltaSigma;
+  converter.oversampling = 32;  // 400 kHz, undivided
+  converter.divisorCount = 8;
+  module.record.deltaSigma = &converter;
+  const std::pair<std::span<const u32>, const char*> kCases[] = {
+      {kOddDivisors, "115=80000"}, {{}, "115=100000"}, {std::span(kOddDivisors).first(2), "115=133333"}};  // none suffices: the largest
+  for (const auto& [divisors, limit] : kCases) {
+    converter.divisors = divisors;
+    tOutputTask output(u"Dev1Bank1/ao0");
+    output.setClock(150000);
+    EXPECT_THAT(output.takeVerdict(), testing::AllOf(StartsWith("-200332 166=4932"), HasSubstr(limit)));
+  }
+}
+
+TEST(deltaSigmaOutputs, LendTheirTimebaseToAChassisThatKeepsNoTime) {
+  tMixedWorld world;
+  tModuleVariant onChassis(tTestProducts::kChassis);
+  onChassis.chassis.timeSync = {};
+  tOutputTask output(u"Dev1Bank1/ao0");
+  output.setClock(9000);
+  EXPECT_THAT(traceRun(output, world.hardware, {0}),
+              testing::AllOf(HasSubstr("/Dev1Bank1/ao/SampleClockTimebase -> /Dev1/ao/SampleClockTimebase"), Not(HasSubstr("ExportOversample"))));
+  EXPECT_EQ(output.getTiming(kSampleRate), 10000);
+
+  output.setTiming(kSampleTimebaseSource, u"PFI0");
+  output.setTiming(kSampleTimebaseRate, 5.12e6);
+  output.setClock(4000);
+  output.setTiming(kSyncRole, kClockMaster);
+  EXPECT_THAT(output.takeVerdict(), StartsWith("-200077 43=4867"));  // too slow for the lines between devices
+}
+
+TEST(outputTasks, KeepNothingOfAModuleThatHasLostItsLastChannel) {
+  tMixedWorld world;
+  for (const auto& [kept, lost] : {std::pair(u"Dev1Bank2/ao0", u"Dev1Bank1/ao0"), {u"Dev1Bank1/ao0", u"Dev1Bank2/ao0"}}) {
+    tOutputTask output(kept), fresh(kept);
+    output.add(lost);
+    for (tOutputTask* task : {&output, &fresh}) task->setClock(9000);
+    const std::string withBoth = traceRun(output, world.hardware, {1, 1});
+    getTaskObject(*output.task.get()).channelDisabler(lost, output.status);
+    nKVQYAI100::setAttributeStateNotVerified(output.task.get(), output.status);
+    EXPECT_EQ(traceRun(output, world.hardware, {1}), traceRun(fresh, world.hardware, {1}));
+    EXPECT_EQ(getTaskObject(*output.task.get()).getTaskSettings().size(), getTaskObject(*fresh.task.get()).getTaskSettings().size());
+    output.add(lost);
+    EXPECT_EQ(traceRun(output, world.hardware, {1, 1}), withBoth);
+  }
 }
 
 TEST_F(tDeltaSigmaOutputs, TakeTheirSyncPulseFromElsewhere) {

@@ -275,6 +275,17 @@ TEST_F(counterTasks, areWatchedOnlyWithAClock) {
   EXPECT_EQ(task.getOfDevice(kInputSyncLost.status), 0u);
 }
 
+TEST_F(counterTasks, runUnwatchedOnAnotherHost) {
+  tCounterTask task;
+  task.task = tHiddenTask(u"Task", u"bench7", task.status);
+  task.add(u"Dev1Bank1/ctr0");
+  task.setClock(1000);
+  sendWords(world, {1234});
+  EXPECT_THAT(task.read(), ElementsAre(1234)) << task.takeError();
+  task.set(kSyncUnlockBehavior, kMonitorSync);
+  EXPECT_THAT(refusal(task), StartsWith("-50256"));
+}
+
 TEST_F(counterTasks, refuseTransfersThatDoNotFitTheTiming) {
   tCounterTask task(u"Dev1Bank1/ctr0:1");
   task.setOnDevice(kInputBufferSize, 100);

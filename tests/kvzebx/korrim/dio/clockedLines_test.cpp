@@ -9,6 +9,8 @@
 #include "synchronizationSettings.h"
 #include "attributeAccess.h"
 #include "tLineTask.h"
+#include "testKinds.h"
+#include "waitForTimestamp.h"
 
 namespace nHostTest {
 namespace {
@@ -87,6 +89,7 @@ TEST(clockedInput, hasTriggersTimestampsAndAWatchOnItsDomain) {
   ASSERT_EQ(task.start(), "0");
   clock.advance(5000);
   EXPECT_EQ(task.getTiming(kStartTriggerTimestamp).seconds, started.seconds);
+  EXPECT_EQ(waitForTimestamp(*task.task, kStartTriggerEvent, task.status).seconds, started.seconds);
 
   tRecorder recorder;
   task.setTiming(kSampleRate, 2000.0);
@@ -124,6 +127,32 @@ TEST(clockedOutput, ofAParallelModuleGoesThroughTheChassisPort) {
   world.lines(1) = 0x5A00;
   EXPECT_THAT(task.read(), ElementsAre(0x5A));
   EXPECT_EQ(task.result(), "0");
+}
+
+TEST(clockedOutput, ofMoreThanFourSlotsTakesTheSecondPortOfTheChassis) {
+  tProductVariant wide(tTwoSegmentChassis::get().product, tTwoSegmentChassis::get().defaults, 0x7F2F);
+  wide.chassis.segmentCount = 1;
+  wide.chassis.slotsPerSegment = 8;
+  wide.chassis.firstSegmentSlots = 0xFF;
+  std::vector<tSlotRecord> slots(wide.chassis.slots.begin(), wide.chassis.slots.end());
+  for (tSlotRecord& slot : slots) slot.portNumber -= 2;  // one segment has two ports fewer in front of them
+  wide.chassis.slots = slots;
+  addLinesToChassis(wide);
+  const tAddedProduct added{wide.product, wide.defaults};
+  tLineWorld world(kSixParallel, 0x7F2F);
+
+  tLineTask task(kDigitalOutput, {u"Dev1Bank1/port0", u"Dev1Bank6/port0"});
+  task.useClock(2);
+  task.write({0x11, 0x66});
+  ASSERT_EQ(task.result(), "0");
+  EXPECT_EQ(world.hardware.takeWrittenCodes(), (tVector<u16>{0x6600, 0, 0x11, 0}));
+  EXPECT_EQ(task.getDevice(kOutputOnboardBufferSize), 1023u);
+
+  task.task->unreserve(task.status);
+  task.setTiming(kSampleTimingType, kOnDemand);
+  task.write({0x12, 0x67});
+  EXPECT_EQ(task.result(), "0");
+  EXPECT_THAT((std::vector{world.lines(2), world.lines(7)}), ElementsAre(0x12, 0x67));
 }
 
 TEST(clockedOutput, takesMoreChannelsAfterItsLinesWereMoved) {
@@ -218,6 +247,28 @@ TEST(changeDetection, withoutABufferGivesASampleForEachWatchedEdge) {
   task.detectChanges({u"Dev1Bank1/port0/line0"});
   ASSERT_EQ(task.verify(), "0");
   EXPECT_TRUE(task.findAll<tQRT5ChangeDetectionSettings>().size() == 1 && task.findAll<tBRXChassisImmedDigSettings>().size() == 1);
+}
+
+TEST(changeDetection, givesWayToAnotherStreamWithOrWithoutABuffer) {
+  tLineWorld world({kParallel, kParallel});
+  const auto describeRun = [](tLineTask& task) {
+    tRecorder recorder;
+    EXPECT_THAT((std::vector{task.start(), task.stop()}), testing::Each("0"));
+    task.task->unreserve(task.status);
+    return takeLineRequests(recorder) + "; " + std::to_string(task.countSettings());
+  };
+  for (const auto& [type, bufferSize] : {std::pair(kOnDemand, 0), {kSampleClock, 100}, {kChangeDetection, 100}}) {
+    const auto runAfterChanges = [&](u64 earlierBufferSize) {
+      tLineTask task(kDigitalInput, {u"Dev1Bank1/port0"});
+      task.detectChanges({u"Dev1Bank1/port0/line0", u"Dev1Bank2/port0/line7"});
+      task.setDevice(kInputBufferSize, earlierBufferSize);
+      describeRun(task);
+      task.setTiming(kSampleTimingType, type);
+      task.setDevice(kInputBufferSize, bufferSize);
+      return describeRun(task);
+    };
+    EXPECT_EQ(runAfterChanges(0), runAfterChanges(100)) << type;
+  }
 }
 
 TEST(twoSegments, eachBeginAWordOfTheSample) {

@@ -116,6 +116,57 @@ TEST(linesOfAChannel, canBeNamedOneByOne) {
   EXPECT_EQ(task.result(), "0");
 }
 
+TEST(linesOfAChannel, areAlsoNamedByTheChannel) {
+  tLineWorld world({kParallel});
+  tStatus2& status = world.status;
+  world.openExpert<nKVVIQ200::iDeviceExpert>("nKVOVX100::tTessikChassisCDIODeviceExpert", world.chassis);
+  auto* module = world.openExpert<nKVVIQ200::iDeviceExpert>("nKVOVX100::tBRXCartridgeDIODeviceExpert", world.modules[0]);
+  const tVector<nKVVIQ200::tPhysicalChannelConfiguration> chain{{world.modules[0], {u"port0/line0", u"port0/line2"}, u"Dev1Bank1"},
+                                                                {world.chassis, {u"_slot1/port0/line0", u"_slot1/port0/line2"}}};
+  auto* lines = queryChainToParent<nKVVIQ200::iChannelExpertMultiAttributeAccessor>(
+      module->createChannel(u"valves", nKVVIQ200::tPhysicalChannelConfigurationItr(chain), status), status);
+  ASSERT_NE(lines, nullptr) << describe(status);
+  tVector<tCIWString> names;
+  const auto count = [&](u32 id, const tCIWString& name) {
+    tVector<iAttribute*> found;
+    lines->queryChannelAttributePtr(id, name, found, status);
+    return found.size();
+  };
+  EXPECT_EQ(count(kLineTristate, u"Valves"), 2u);
+  EXPECT_EQ(count(kLineTristate, u"pumps"), 0u);
+  EXPECT_EQ(count(kDigitalOutput8805, u"Valves"), 1u);
+  EXPECT_EQ(count(kDigitalOutput8805, u"Dev1Bank1/port0/line2"), 0u);  // it belongs to no single line
+  lines->expandEmptyChannelContext(kDigitalOutput8805, names, status);
+  EXPECT_THAT(names, ElementsAre(u"valves"));
+  EXPECT_EQ(status, 0);
+}
+
+TEST(linesOfAChannel, areAllNamedByTheListThatTheChannelWasMadeOf) {
+  tLineWorld world({kParallel});
+  constexpr char16_t kList[] = u"Dev1Bank1/port0/line0, Dev1Bank1/port0/line2";
+  tLineTask task(kDigitalOutput, {kList});
+  auto* lines = queryChainToParent<nKVVIQ200::iChannelExpertMultiAttributeAccessor>(getTaskObject(*task.task).getChannelExpert(kList, task.status),
+                                                                                    task.status);
+  ASSERT_NE(lines, nullptr);
+  tVector<tCIWString> names;
+  lines->expandChannelContext(kLineTristate, kList, names, task.status);
+  EXPECT_THAT(names, ElementsAre(u"Dev1Bank1/port0/line0", u"Dev1Bank1/port0/line2"));
+}
+
+TEST(linesOfAModule, serveOnlyTheDirectionsThatTheyHave) {
+  const tProductVariant& model = tLineProducts::get(kParallel);
+  tProductVariant module(model.product, model.defaults, 0x7F2F);
+  std::vector<tChannelRecord> records(module.channels.lines.begin(), module.channels.lines.end());
+  records[1].usages = records[1].usages.first(1);  // an input
+  records[2].usages = records[2].usages.last(1);   // an output
+  module.channels.lines = records;
+  const tAddedProduct added{module.product, module.defaults};
+  tLineWorld world({0x7F2F});
+  for (const auto& [type, report] :
+       {std::pair(kDigitalOutput, "-200012 1=Dev1Bank1, 30=port0/line1"), {kDigitalInput, "-200647 1=Dev1Bank1, 30=port0/line2"}})
+    EXPECT_THAT(tLineTask(type, {u"Dev1Bank1/port0/line0:3"}).verify(), StartsWith(report));
+}
+
 TEST(filtersOfSerialLines, reachTheRunningModuleWhichTellsItsStatus) {
   tLineWorld world({kSerial});
   tRecorder recorder;

@@ -1,7 +1,9 @@
 // What a task of lines may ask for, and a device with a port of its own.
 #include <gmock/gmock.h>
 #include "digitalSettings.h"
+#include "expertInterfaces.h"
 #include "kvpuqdr/tDMATransferSettings.h"
+#include "kvqyel/expressions.h"
 #include "tLineTask.h"
 
 namespace nHostTest {
@@ -87,6 +89,7 @@ TEST(inputLines, refuseWhatDoesNotFitUntilItIsPutRight) {
        {"-201020", {changesOf(u"Dev1Bank2/port0/line0")}, kChanges},
        {"-200216 43=6252, 25=10, 43=8803, 25=10264", {kChanges, mechanism(kPolled), buffer(10)}, buffer(0)},
        {"-200216 43=6252, 25=0, 43=8803, 25=10054", {kChanges, mechanism(kDMA), buffer(0)}, mechanism(kPolled)},
+       {"-201025", {kChanges, kSinglePoints}, kEndless},
        {"-200077 43=8803, 36=10204", {kChanges, mechanism(10204)}, mechanism(kPolled)},
        {"-201122 43=4935, 25=12504, 43=6226, 25=PFI0", {kChanges, timing(kSampleClockSource, u"PFI0")}, kClock},
        {"-201399", {kClock, [](tLineTask& task) { task.add(u"Dev1Bank2/port0"); }}, kNoClock}});
@@ -179,6 +182,33 @@ TEST(deviceWithAPort, onABusStartsItsStreamFirst) {
   changes.setDevice(kInputBufferSize, 0);
   EXPECT_EQ(changes.verify(), "0");
   EXPECT_TRUE(changes.findAll<nKVJWR100::tImmedDigStreamSettings>().empty() && changes.findAll<tDMATransferSettings>().empty());
+}
+
+TEST(deviceWithAPort, onABusSendsItsOutputInBulk) {
+  tLineWorld world({}, tLineProducts::kBusDeviceWithPort);
+  tLineTask task(kDigitalOutput, {u"Dev1/port0"});
+  task.useClock(2);
+  task.setChannel(kDigitalOutputBulkTransferSize, 2048);
+  task.setChannel(kDigitalOutputBulkTransferCount, 3);
+  task.write({0x12345678});
+  ASSERT_EQ(task.result(), "0");
+  EXPECT_EQ(world.hardware.takeWrittenCodes(), (tVector<u16>{0x5678, 0x1234}));
+  const auto& stream = task.settings<tDMATransferSettings>();
+  EXPECT_THAT((std::vector{stream.get(kDMATransferType), stream.get(kDMARequestSize), stream.get(kDMATransferCount)}), ElementsAre(8, 2048, 3));
+}
+
+TEST(deviceWithAPort, offersNoInputBelowAClockedOutput) {
+  tLineWorld world({}, tLineProducts::kDeviceWithPort);
+  tLineTask task(kDigitalOutput, {u"Dev1/port0"});
+  const auto isOffered = [&] {
+    EXPECT_EQ(task.verify(), "0");
+    auto* channel = objectCast<iChannelExpert>(
+        queryChainToParent<nKVQYEL200::iOutputProviderExpert>(getTaskObject(*task.task).getChannelExpert(u"Dev1/port0", task.status), task.status));
+    return queryChainToChild<nKVQYEL200::iInputProviderExpert>(channel, task.status) != nullptr;
+  };
+  EXPECT_TRUE(isOffered());
+  task.useClock(2);
+  EXPECT_FALSE(isOffered());
 }
 
 TEST(deviceWithAPort, refusesWhatItsRecordsDoNotAllow) {

@@ -54,6 +54,20 @@ TEST_F(engineCounters, countThePulsesOfACable) {
   EXPECT_EQ(input.takeError(), "0");
 }
 
+TEST_F(engineCounters, areNotWatchedOnAnotherHost) {
+  tCounterTask task;
+  task.task = tHiddenTask(u"Task", u"bench7", task.status);
+  task.add(u"Dev1/_ctr1");
+  EXPECT_EQ(refusal(task), "0");
+  task.setClock(1000);
+  EXPECT_EQ(task.get(kSyncUnlockBehavior), kIgnoreSync);
+  EXPECT_EQ(task.start(), 0) << task.takeError();
+  EXPECT_EQ(getSyncServiceObjectCount(), 0u);
+  task.stop();
+  task.set(kSyncUnlockBehavior, kMonitorSync);
+  EXPECT_THAT(refusal(task), StartsWith("-50256"));
+}
+
 TEST_F(engineCounters, areWatchedWhileTheyHaveAClock) {
   tCounterTask task(u"Dev1/_ctr1");
   task.verify();

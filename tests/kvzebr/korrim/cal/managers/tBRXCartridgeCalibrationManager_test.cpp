@@ -261,6 +261,30 @@ TEST(tSimulatedCalibrationManager, playsAlongWhereTheProductCanBeCalibrated) {
   EXPECT_THAT((std::vector{user.close(0), user.close(0)}), ElementsAre(0, -50150));
 }
 
+TEST(tSimulatedCalibrationManager, answersAsTheProductWould) {
+  tAdjustableBank adjustable;
+  tBank user(0x7940, true);
+  iCalibrationDataCollector* collector = user.getCollector();
+  const tContext point = makePoint(kInput, 0, kAdjustPoint, 0);
+  const auto change = [&](const tWString& to) {
+    return codeOfCall([&](tStatus2& status) { user.manager->changeExternalCalibrationPassword(u"any", to, status); });
+  };
+  EXPECT_THAT((std::vector{change(u"abcd"), change(u"abcde")}), ElementsAre(0, -200109));
+  for (const bool isOffered : {false, true}) {
+    adjustable.calibration.hasSetup = adjustable.calibration.hasSelfCalibration = isOffered;
+    EXPECT_EQ(codeOfCall([&](tStatus2& status) { collector->setSetupContext(point, status); }), isOffered ? 0 : -200445);
+    EXPECT_EQ(codeOfCall([&](tStatus2& status) { user.manager->selfCalibrate(status); }), isOffered ? 0 : -200445);
+  }
+
+  EXPECT_THAT(askPoints(collector, point, user.status), ElementsAre(0.0));
+  EXPECT_EQ(codeOfCall([&](tStatus2& status) { askPoints(collector, makePoint(kInput, 0), status); }), -200445);  // for another device
+  adjustable.calibration.hasIntegerPoints = true;
+  tValuePtr points;
+  objectCast<nKVWEZ110::iCalibrationDataPointStrategy>(collector)->getDataPoints(point, points, user.status);
+  ASSERT_EQ(user.status, 0);
+  EXPECT_THAT(tValue<tVector<i32>>(*points.get(), user.status).get(), ElementsAre(0));
+}
+
 TEST(tBRXCartridgeCalibrationManager, andTheOthersRefuseToWorkWithoutADevice) {
   for (const auto& [name, error] : {std::pair("nKVOVR100::tP4420CalibrationManager", -50150),
                                     {"nKVOVR100::tSimulatedCalibrationManager", -50004},

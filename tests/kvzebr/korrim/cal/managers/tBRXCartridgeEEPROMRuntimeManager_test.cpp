@@ -1,5 +1,6 @@
 #include "tBRXCartridgeEEPROMRuntimeManager.h"
 #include <gmock/gmock.h>
+#include "eepromFields.h"
 #include "tTestWorld.h"
 
 using namespace nKVOVR100;
@@ -128,6 +129,23 @@ TEST_F(anEEPROM, keepsWhatIsWritten) {
       EXPECT_EQ(recorder.listRequests(), "");
       EXPECT_EQ(status, 0);
     }
+}
+
+TEST_F(anEEPROM, keepsShortConstantsInTheByteOrderOfItsProduct) {
+  constexpr tConstantFormat kShort{.gainType = kU16, .offsetType = kI16};
+  constexpr u32 kInMemoryOrder = 1 << 8, kSecondPair = 104 + 32 + 15 + 4;
+  for (const auto& [order, bytes] : {std::pair(0u, std::array<u8, 4>{0xFF, 0xFB, 0x12, 0x34}), {kInMemoryOrder, {0xFB, 0xFF, 0x34, 0x12}}}) {
+    tProductVariant variant(0x7944, 0x7944);
+    variant.calibration.inputConstants = &kShort;
+    variant.calibration.layout |= order;
+    const tAddedProduct added{variant.product, variant.defaults};
+    open()->writeValue(nameConstant(u"ai1", kOffset), tValue<i16>(-5), status);
+    open()->writeValue(nameConstant(u"ai1", kGain), tValue<u16>(0x1234), status);
+    EXPECT_THAT(std::span(memory).subspan(kSecondPair, 4), testing::ElementsAreArray(bytes));
+    tValue<i16> offset;
+    open()->readValue(nameConstant(u"ai1", kOffset), offset, status);
+    EXPECT_EQ(offset.get(), -5);
+  }
 }
 
 TEST_F(anEEPROM, roundsAndCuts) {
