@@ -1,4 +1,5 @@
 // A tour of one device: what the library does with it from bring-up to shutdown, and what reaches the device meanwhile.
+#include "kernel/simulatedProducts.h"
 #include "kernel/tSimulatedHardware.h"
 #include "kvgufu/package.h"
 #include "kvgufu/windows.h"
@@ -27,15 +28,6 @@ using namespace nKVRVTA100;
 using nKVJOK100::tValue, nKVJOXT100::tStatus2, nKVVUX100::tGUID, nKVVUX100::objectCast;
 
 // What the user asks for
-struct tProduct {
-  std::string name;
-  u32 number;
-  const char* use;
-  u32 channelCount, constantSize;  // of a bank; bytes
-};
-const tProduct kProducts[] = {{"OV-P4410", 0x7945, "voltages and currents", 4, 4},
-                              {"OV-P4420", 0x7941, "temperatures, with thermocouples", 8, 3},
-                              {"OV-P4450", 0x7943, "strain, force and pressure, with bridges", 4, 4}};
 constexpr char kHelp[] =
     "./run --tour [--product=NAME] [--simulated]\n./run --tour --classes\n\n"
     "Shows what the library does with one device, from bring-up to shutdown, and what reaches the device.\n"
@@ -46,7 +38,7 @@ constexpr char kHelp[] =
     "  --help          this text\n";
 
 struct tOptions {
-  const tProduct* product = kProducts;
+  const tSimulatedProduct* product = kSimulatedProducts;
   bool isSimulated = false, wantsClasses = false, wantsHelp = false;
   const char* wrong = nullptr;  // the first argument that means nothing
 };
@@ -54,8 +46,8 @@ tOptions readOptions(std::span<char*> arguments) {
   tOptions options;
   for (const char* argument : arguments) {
     const std::string text = argument;
-    const auto* product = std::ranges::find_if(kProducts, [&](const tProduct& one) { return text == "--product=" + one.name; });
-    if (product != std::end(kProducts))
+    const auto* product = std::ranges::find_if(kSimulatedProducts, [&](const auto& one) { return text == std::string("--product=") + one.name; });
+    if (product != std::end(kSimulatedProducts))
       options.product = product;
     else if (text == "--simulated")
       options.isSimulated = true;
@@ -208,7 +200,7 @@ class tTour {
       : product(*options.product),
         isSimulated(options.isSimulated),
         status(status),
-        device(hardware.addDevice(u"Turbine", product.number, isSimulated)) {}
+        device(hardware.addDevice(u"Turbine", product.deviceNumber, isSimulated)) {}
 
   void bringUp() {
     {
@@ -251,7 +243,7 @@ class tTour {
     printLine("Temperature", std::to_string(static_cast<i32>(manager->getCalibrationTemperature(kLastExternal, status))) + " degrees Celsius");
     broker->destroyCalibrationManager(status);
     const u32 size = product.constantSize;
-    for (u32 i = 0; i < product.channelCount; ++i)
+    for (u32 i = 0; i < product.inputCount; ++i)
       printLine("ai" + std::to_string(i),
                 "offset " + std::to_string(read(15 + 2 * i * size, size)) + ", gain " + std::to_string(read(15 + (2 * i + 1) * size, size)));
   }
@@ -306,7 +298,7 @@ class tTour {
     return found.isFatal() ? nKVJOXT100::getStatusText(found) : "Found, with " + std::to_string(count) + " LEDs on";
   }
 
-  const tProduct& product;
+  const tSimulatedProduct& product;
   const bool isSimulated;
   tStatus2& status;
   tSimulatedHardware hardware;
@@ -336,7 +328,7 @@ int main(int count, char** arguments) {
     printClasses();
     return 0;
   }
-  std::printf("Your network has %s %s, \"Turbine\". It measures %s.\n", options.isSimulated ? "a simulated" : "an", options.product->name.c_str(),
+  std::printf("Your network has %s %s, \"Turbine\". It measures %s.\n", options.isSimulated ? "a simulated" : "an", options.product->name,
               options.product->use);
   tStatus2 status;
   {

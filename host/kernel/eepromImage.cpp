@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <optional>
 #include <span>
 
+#include "kernel/simulatedProducts.h"
 #include "kernel/tSimulatedHardware.h"
 
 namespace nHostTest {
@@ -13,11 +15,15 @@ struct tNominalData {
   u32 spareSize = 0;  // zeros behind all that
 };
 constexpr tSimulatedConstants kNominalInput{8388608, 5592405};
-constexpr tNominalData kNominalData[] = {{0x7940, kNominalInput, 10, 3, 0, 6},  // the constants of its two cold junctions
-                                         {0x7942, kNominalInput, 48, 4},
-                                         {0x7944, kNominalInput, 4, 4},
-                                         {0x7F02, {0, 305176}, 4, 4, 2},  // nV a code: 20 V in 16 bits
-                                         {0x7F04, {0, 1192}, 4, 4, 3}};   // and in 24
+constexpr tNominalData kOutputModules[] = {{0x7F02, {0, 305176}, 4, 4, 2},  // of the tests; nV a code: 20 V in 16 bits
+                                           {0x7F04, {0, 1192}, 4, 4, 3}};   // and in 24
+
+std::optional<tNominalData> findNominalData(u32 productNumber) {
+  if (const tSimulatedProduct* product = findSimulatedProduct(&tSimulatedProduct::bankNumber, productNumber))
+    return tNominalData{productNumber, kNominalInput, product->pairCount, product->constantSize, 0, product->spareSize};
+  const auto* row = std::ranges::find(kOutputModules, productNumber, &tNominalData::productNumber);
+  return row == std::end(kOutputModules) ? std::nullopt : std::optional(*row);
+}
 
 void putField(u8* field, u32 value, u32 width) {  // most significant byte first
   for (u32 i = 0; i < width; ++i) field[i] = static_cast<u8>(value >> 8 * (width - 1 - i));
@@ -55,8 +61,8 @@ tVector<u8> makeCalibrationData(const tVector<tSimulatedConstants>& constants, u
 }
 
 tVector<u8> makeEEPROMImage(u32 productNumber) {
-  const auto row = std::ranges::find(kNominalData, productNumber, &tNominalData::productNumber);
-  if (row == std::end(kNominalData)) return tVector<u8>(kImageSize);
+  const std::optional<tNominalData> row = findNominalData(productNumber);
+  if (!row) return tVector<u8>(kImageSize);
   tVector<u8> data = makeCalibrationData(tVector<tSimulatedConstants>(row->pairCount, row->constants), row->constantSize, row->coefficientSize);
   data.resize(data.size() + row->spareSize);
   return makeEEPROMImage(productNumber, data, data);

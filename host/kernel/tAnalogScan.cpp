@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include "kernel/simulatedProducts.h"
 
 namespace nHostTest {
 namespace {
@@ -81,11 +82,10 @@ tAnalogScan::tConverter tAnalogScan::describe(const tSimulatedHost& host, const 
 }
 
 void tAnalogScan::findSteps() {
-  constexpr u32 kBridgeBank = 0x7942, kTenVoltBank = 0x7944;
-  constexpr f64 kTenVoltBankSpan = 21.002;  // V, with its margin
   for (tConverter& converter : converters) {
-    const u32 product = tSimulatedHost::findProductNumber(converter.bank);
-    const f64 span = product == kTenVoltBank ? kTenVoltBankSpan : product == kBridgeBank ? converter.range * converter.excitation : converter.range;
+    const tSimulatedProduct* product = findSimulatedProduct(&tSimulatedProduct::bankNumber, tSimulatedHost::findProductNumber(converter.bank));
+    f64 span = product && product->codeSpan != 0 ? product->codeSpan : converter.range;
+    if (product && product->hasRatioRanges) span *= converter.excitation;
     converter.step = span / ((1u << converter.bits) - 1);
   }
 }

@@ -1,5 +1,6 @@
 #include "kvzodcf/hostTest.h"
 #include <algorithm>
+#include "kernel/simulatedProducts.h"
 #include "kvgufu/iDeviceTree.h"
 
 namespace nHostTest {
@@ -8,24 +9,16 @@ using nKVJOXT100::tStatus2;
 using nKVVUX100::tGUID;
 
 namespace {
-struct tClassRow {
-  u32 productNumber;
+struct tClassNames {  // of the library's classes that serve a product
   const char16_t *supplier, *mapper, *topography;
-  u32 bankNumber = 0, bankCount = 0;  // product number of its banks
 };
-constexpr const char16_t* kDeviceSupplier = u"nKVOVX100::tPhysicalChannelSupplier";
-constexpr const char16_t* kBankSupplier = u"nKVOVX100::tBRXCartridgePhysicalChannelSupplier";
-constexpr const char16_t* kBankMapper = u"nKVOVX100::tBRXCartridgePhysicalChannelMapper";
-constexpr tClassRow kClasses[] = {
-    {0x7940, kBankSupplier, kBankMapper, u"nOvq_SZEB_AI::tTopography"}, {0x7941, kDeviceSupplier, nullptr, u"nOrvel_AI::tTopography", 0x7940, 1},
-    {0x7942, kBankSupplier, kBankMapper, u"nOvq_DSA_AI::tTopography"},  {0x7943, kDeviceSupplier, nullptr, u"nOrvel_AI::tTopography", 0x7942, 2},
-    {0x7944, kBankSupplier, kBankMapper, u"nOvq_DSA_AI::tTopography"},  {0x7945, kDeviceSupplier, nullptr, u"nOrvel_AI::tTopography", 0x7944, 2}};
-constexpr tClassRow kOtherClass{}, kOtherChassis{0, kDeviceSupplier, nullptr, u"nOrvel_AI::tTopography"},
-    kOtherModule{0, kBankSupplier, kBankMapper, u"nOvq_DSA_AI::tTopography"};
+constexpr tClassNames kNoClasses{}, kChassisClasses{u"nKVOVX100::tPhysicalChannelSupplier", nullptr, u"nOrvel_AI::tTopography"},
+    kModuleClasses{u"nKVOVX100::tBRXCartridgePhysicalChannelSupplier", u"nKVOVX100::tBRXCartridgePhysicalChannelMapper", u"nOvq_DSA_AI::tTopography"};
 
-const tClassRow& findClass(u32 productNumber, const tClassRow& otherwise) {
-  const auto* row = std::ranges::find(kClasses, productNumber, &tClassRow::productNumber);
-  return row == std::end(kClasses) ? otherwise : *row;
+tClassNames findClassNames(u32 productNumber, const tClassNames& otherwise) {
+  if (findSimulatedProduct(&tSimulatedProduct::deviceNumber, productNumber)) return kChassisClasses;
+  const tSimulatedProduct* product = findSimulatedProduct(&tSimulatedProduct::bankNumber, productNumber);
+  return product ? tClassNames{kModuleClasses.supplier, kModuleClasses.mapper, product->bankTopography} : otherwise;
 }
 
 // Builders can't report; a test sees what is missing.
@@ -36,10 +29,10 @@ void add(const tStoredObject& object) {
   edit.save();
 }
 
-tGUID makeClass(u32 productNumber, const tClassRow& otherwise) {
+tGUID makeClass(u32 productNumber, const tClassNames& otherwise) {
   const tGUID classID = tJZGUID{productNumber, 0x4B56, 0x4F44, {0x43, 0x4C, 0x41, 0x53, 0x53}};
   if (tObjectTable::getInstance().find(classID)) return classID;
-  const tClassRow& row = findClass(productNumber, otherwise);
+  const tClassNames row = findClassNames(productNumber, otherwise);
   tStoredObject object{.guid = classID, .values = {{kClassProductNumber, i64{productNumber}}, {kClassSynchronizationSource, i64{0}}}};
   if (row.supplier) object.values[kClassSupplier] = tWString(row.supplier);
   if (row.mapper) object.values[kClassMapper] = tWString(row.mapper);
@@ -49,11 +42,11 @@ tGUID makeClass(u32 productNumber, const tClassRow& otherwise) {
 }
 }
 
-tGUID getDeviceClass(u32 productNumber) { return makeClass(productNumber, kOtherClass); }
+tGUID getDeviceClass(u32 productNumber) { return makeClass(productNumber, kNoClasses); }
 
 tConfiguredDevice addConfiguredDevice(const tCIWString& name, u32 productNumber, bool isSimulated) {
-  const tClassRow& row = findClass(productNumber, kOtherClass);
-  return addConfiguredChassis(name, productNumber, tVector<u32>(row.bankCount, row.bankNumber), isSimulated);
+  const tSimulatedProduct* product = findSimulatedProduct(&tSimulatedProduct::deviceNumber, productNumber);
+  return addConfiguredChassis(name, productNumber, product ? tVector<u32>(product->bankCount, product->bankNumber) : tVector<u32>(), isSimulated);
 }
 
 tConfiguredDevice addConfiguredChassis(const tCIWString& name, u32 productNumber, const tVector<u32>& modules, bool isSimulated) {
@@ -68,7 +61,7 @@ tConfiguredDevice addConfiguredChassis(const tCIWString& name, u32 productNumber
   const tGUID network = tGUID::createNew(0);
   add({.guid = network, .values = {{kPropertyChildKind, i64{15947}}, {kPropertyIPv4Address, formatWide("10.0.%u.%u", number / 256, number % 256)}}});
   add({.guid = result.device,
-       .classID = makeClass(productNumber, kOtherChassis),
+       .classID = makeClass(productNumber, kChassisClasses),
        .storageClass = kStorageClassDevice,
        .name = name,
        .interfaces = {kSyncCapability},
@@ -85,7 +78,7 @@ tConfiguredDevice addConfiguredChassis(const tCIWString& name, u32 productNumber
   for (u32 slot = 1; slot <= modules.size(); ++slot) {
     result.banks.push_back(tGUID::createNew(0));
     add({.guid = result.banks.back(),
-         .classID = makeClass(modules[slot - 1], kOtherModule),
+         .classID = makeClass(modules[slot - 1], kModuleClasses),
          .parent = result.device,
          .storageClass = kStorageClassModule,
          .name = name + formatWide("Bank%u", slot),
