@@ -19,6 +19,7 @@ int main() {
   host.network.getModule(bank).inputs[0].signal = [](f64) { return kReference; };
   host.network.open(status);
 
+  // A bank's calibration manager is reached through its open driver, which keeps it until `destroyCalibrationManager`.
   auto* client = objectCast<nKVWAJ120::iDriverClient>(nHostTest::openDriver(bank, status), status);
   if (!client) return host.finish(false);
   auto* broker =
@@ -30,10 +31,11 @@ int main() {
 
   tUserTask task(status);
   task.add(u"OvenBank1/ai0", kAnalogInput, kVoltage);
-  const f64 error = task.read(1)[0] - kReference;
-  const bool hasPassed = std::abs(error) < 1e-6;
-  std::printf("%g mV read right to %.2f µV.\n", kReference * 1000, std::abs(error) * 1e6);
+  const f64 volts = task.read(1)[0];
+  const bool hasPassed = std::abs(volts - kReference) < 1e-6;
+  std::printf("A reference of %g mV reads %.4f mV: the bank has %s.\n", kReference * 1000, volts * 1000, hasPassed ? "passed" : "failed");
 
+  // The bank keeps the temperature with the date, which the close stores.
   tCalibrationContext entry;
   entry.setValue(kAcquisitionKind, kTemperatureEntry, status);
   entry.setValue(kReferenceValue, kRoomTemperature, status);

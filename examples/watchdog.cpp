@@ -15,6 +15,12 @@ int main() {
   watchdog.set(kWatchdogCounterState, kLow, {u"Rig/_ctr0"});
   watchdog.start();
 
+  f64 timeout = 0;
+  getTaskDeviceAttribute(watchdog.task, {}, kWatchdogTimeout, timeout, host.status);
+  const bool goesLow = watchdog.get(kWatchdogCounterState, {u"Rig/_ctr0"}) == kLow;
+  if (host.status.isFatal() || !goesLow) return host.finish(false);
+  std::printf("The watchdog runs: after %g s of silence it pulls the output of Rig/_ctr0 low.\n", timeout);
+
   const auto hasExpired = [&] {
     u32 answer = 0;
     getTaskDeviceAttribute(watchdog.task, {}, kWatchdogExpired, answer, host.status);
@@ -25,6 +31,7 @@ int main() {
   host.network.setReply("nKVOVR100::tBRXChassisWatchdogSupervisor", kHasExpiredRequest, 1);
   const bool atLast = hasExpired();
 
-  std::printf("Has the watchdog expired? At its start: %s. After the silence: %s.\n", atFirst ? "yes" : "no", atLast ? "yes" : "no");
-  return host.finish(!atFirst && atLast);
+  std::printf("Has the watchdog expired? At first: %s. Once the simulated device pretends that the time is up: %s.\n", atFirst ? "yes" : "no",
+              atLast ? "yes" : "no");
+  return host.finish(timeout == 0.5 && !atFirst && atLast);
 }

@@ -5,7 +5,7 @@
 
 namespace nKVHARLEK_1_0 {
 namespace {
-// Instructions of the modules' processor, a PicoBlaze: 18 bits.
+// Instructions of the modules' processor: 18 bits.
 constexpr u32 kJump = 0x34000, kEnableInterrupts = 0x3C001, kReturnFromInterrupt = 0x38001;  // a jump has its address in the low 10 bits
 constexpr u32 kInterruptVector = 0x1FF, kNoInstruction = 0x3FFFF;
 

@@ -22,6 +22,7 @@ typedef struct tJZGUID {
 } tJZGUID;
 #endif
 
+// No function keeps a pointer or gives memory that the caller must free; only a routing session needs to be ended.
 // A status record goes in and out: with an error in it a function does nothing, a warning gives way to an error. It may be null.
 // A code below 0 is an error, one above 0 a warning. The common ones:
 //   -200220  the host's configuration has no device or module of that name or GUID
@@ -39,11 +40,11 @@ void getDeviceNameSize(const tJZGUID* device, uint32_t* size, tStatusRecord* sta
 // Routes between terminals. A session keeps its routes, makes them at `commit` and takes them down at `uncommit` or with its end.
 uint32_t createRoutingSession(tStatusRecord* status);  // 0: none
 void destroyRoutingSession(uint32_t session, tStatusRecord* status);
-void removeRoute(uint32_t session, uint32_t route, tStatusRecord* status);  // adds and removes only while they are not committed
+void removeRoute(uint32_t session, uint32_t route, tStatusRecord* status);  // not while they are committed
 void commit(uint32_t session, tStatusRecord* status);
 void uncommit(uint32_t session, tStatusRecord* status);
 
-// The EEPROM of a module, by the module's name. The result is the status code.
+// The EEPROM of a module, by the module's name, "Dev1Bank1". The result is the status code.
 // `writeEEPROM_MultiByte` and `setEEPROM` end by giving all five sections fresh checksums over whatever stands there, also over damage
 // elsewhere. Nothing mends the checksum of the header: a byte written there keeps the module from opening.
 int32_t writeEEPROM(const char* module, uint32_t address, uint8_t value);
@@ -60,11 +61,14 @@ void sendBrindleMessage(const char* device, uint8_t header, uint16_t word1, uint
                         uint16_t replyLength, const uint8_t* payload, uint8_t* reply, int32_t* status);  // reply: may be null
 
 #ifdef __cplusplus
-void getDeviceNameByGUID(const tJZGUID* device, tWString* name, tStatusRecord* status);  // into the room that `name` has reserved
-// Terminals by full names, "/Dev1/PFI0", or by device and local name, "PFI0".
+// Into the room that `name` has reserved, as `getDeviceNameSize` tells; too little: -229862.
+void getDeviceNameByGUID(const tJZGUID* device, tWString* name, tStatusRecord* status);
+// Terminals by full names, "/Dev1/PFI0", or by device and local name, "PFI0". Not while the session is committed.
+// `modifiers`: 0, or 2 to invert the signal. `route` takes the number for `removeRoute`; it may be null.
 void addRoute(uint32_t session, const tWString& source, const tWString& destination, uint32_t modifiers, uint32_t* route, tStatusRecord* status);
 void addRouteWithGUID(uint32_t session, const tJZGUID* sourceDevice, const tNString& source, const tJZGUID* destinationDevice,
                       const tNString& destination, uint32_t modifiers, uint32_t* route, tStatusRecord* status);
-void queryDUZTerminals(uint32_t selector, iTerminalCallback* callback, tStatusRecord* status);  // of all devices
+// The full names of the terminals of all devices that answer. `selector` goes to the host as it is; the stand-in ignores it.
+void queryDUZTerminals(uint32_t selector, iTerminalCallback* callback, tStatusRecord* status);
 }
 #endif

@@ -6,6 +6,8 @@
 
 namespace nKVOVR100 {
 // Calibrates one module, with its EEPROM as storage and the calibrator that its product names. The module's driver client makes it.
+// It checks the password, allows one calibration at a time, and hands the host the calibrator, which takes the points. At the close the calibrator
+// stores the constants; the manager then renews the configuration's copy of the EEPROM, from which tasks scale.
 class tBRXCartridgeCalibrationManager : public tStorageCalibrationManager {
  public:
   tBRXCartridgeCalibrationManager();
