@@ -182,9 +182,9 @@ struct tQuestion {
   const char *text, *unit;
   std::string (*ask)(nKVHUV100::iDeviceAttributes& device, u32 attributeID, tStatus2& status);
 };
-const tQuestion kDeviceQuestions[] = {{kDevice12609, "Time triggers"},
-                                      {kDevice12610, "Timestamps"},
-                                      {kDevice9042, "Usual rate of counters on demand", " Hz"}};
+const tQuestion kDeviceQuestions[] = {{kDeviceTimeTriggerCount, "Time triggers"},
+                                      {kDeviceTimestampCount, "Timestamps"},
+                                      {kDeviceTypicalCounterRate, "Usual rate of counters on demand", " Hz"}};
 const tQuestion kBankQuestions[] = {{kDeviceInputSingleChannelRate, "Highest sample rate, one channel", " Hz"},
                                     {kDeviceInputMultiChannelRate, "Highest sample rate, all channels", " Hz"},
                                     {kDeviceInputMinimumRate, "Lowest sample rate", " Hz"},

@@ -147,7 +147,7 @@ void tDigDeviceExpert::removeUnusedSubdevices(tStatus2& status) {
 
 void tDigDeviceExpert::compile(tStatus2& status) {
   if (status.isFatal()) return;
-  compileFlag = 1;
+  hasBegunCompile = 1;
   removeUnusedSubdevices(status);
   controlProviderHost->reset(status);
   channelGroup->compile(status);

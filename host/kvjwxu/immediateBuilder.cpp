@@ -25,7 +25,7 @@ void tImmedDigSettingsBuilder::initialize(nKVVIQ200::iTaskFacade* newTask, iDigC
 
 void tImmedDigSettingsBuilder::compile(tStatus2& status) {
   if (status.isFatal()) return;
-  accessFlag = channelGroup->getDirection();
+  streamDirection = channelGroup->getDirection();
   tVector<u32> numbers, primitiveIDs;
   for (const auto& [number, subdevice] : lineTree->getSubdevices()) {
     if (subdevice->getLines().empty()) continue;

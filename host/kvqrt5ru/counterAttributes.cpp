@@ -46,7 +46,7 @@ constexpr tKey kChannelKeys[] = {
     kPeriodInput.terminal, kPeriodUnits, kPeriodEdge, kPeriodMethod, kPeriodMeasurementTime, kPeriodDivisor,
     kFrequencyInput.terminal, kFrequencyUnits, kFrequencyEdge, kFrequencyMethod, kFrequencyMeasurementTime, kFrequencyDivisor,
     kPulseWidthInput.terminal, kPulseWidthUnits, kPulseWidthEdge, kSemiPeriodTerminal, kSemiPeriodUnits, kSemiPeriodEdge,
-    kTwoEdgeTerminal6317, kTwoEdgeTerminal6318, kTwoEdgeUnits, kTwoEdgeFirstEdge, kTwoEdgeSecondEdge,
+    kTwoEdgeAuxiliaryTerminal, kTwoEdgeGateTerminal, kTwoEdgeUnits, kTwoEdgeFirstEdge, kTwoEdgeSecondEdge,
     kEncoderAInput.terminal, kEncoderBInput.terminal, kEncoderZInput.terminal, kEncoderType, kZIndexEnable, kZIndexValue, kZIndexPhase,
     kLengthUnits, kInitialPosition, kDistancePerPulse, kAngleUnits, kInitialAngle, kPulsesPerRevolution,
     kPulseTicksTerminal, kPulseTicksEdge, kPulseTimeTerminal, kPulseTimeUnits, kPulseTimeEdge,

@@ -16,21 +16,21 @@ void tAttributeReflector::getAttribute(u32 attributeID, const tCIWString&, nKVJO
   if (!capabilities) status.setCode(kNotAnswered, "kvqrt5ru");
   if (status.isFatal()) return;
   switch (attributeID) {
-    case kDeviceCounterInput10634:
-    case kDeviceCounterOutput10635:
+    case kDeviceCounterInputTriggers:
+    case kDeviceCounterOutputTriggers:
       return answer(tVector<i32>(1, kStartTriggerEvent));
-    case kDeviceCounterInput12254:
-    case kDeviceCounterOutput12255: {
+    case kDeviceCounterInputSampleModes:
+    case kDeviceCounterOutputSampleModes: {
       constexpr i32 kModes[] = {kFinite, kContinuous};
       return answer(tVector<i32>(std::begin(kModes), std::end(kModes)));
     }
     case kDeviceCounterOutput12138:
       return answer(tVector<u32>(1, 0));
-    case kDevice9035:
-    case kDevice10656:
+    case kDeviceCounterTimebaseRate:
+    case kDeviceCounterTimebaseRateAlias:
       return answer(capabilities->counterTimebaseRate);
-    case kDevice9036:
-    case kDevice10655:
+    case kDeviceCounterResolution:
+    case kDeviceCounterResolutionAlias:
       return answer(kCounterResolution);
     case kDeviceCounterOutput9506:
     case kDeviceCounterInput10654:

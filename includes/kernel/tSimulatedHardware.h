@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <map>
+#include "kvrvta/enumerations.h"
 #include "kvwaj/hostTest.h"
 #include "kvyif/hostTest.h"
 #include "kvzodcf/hostTest.h"
@@ -26,7 +27,7 @@ struct tSimulatedInput {                   // an analog one
 };
 struct tSimulatedModule {  // state that outlives every runtime
   tVector<u8> eeprom;
-  u32 calibrationKind = 14693;
+  u32 calibrationKind = nKVRVTA100::kSelfCalibration;
   std::map<u32, tVector<u8>> texts;         // by key, as written
   u32 ledMask = 0;                          // bit n: the LED of channel n is on
   std::map<u32, tSimulatedSensor> sensors;  // by channel

@@ -9,6 +9,7 @@ struct tTerminalName {
 struct tTopographyInformation {
   tVector<tTerminalName> names;  // ascending without regard to case
 };
+// What the host's routing creates by name; it then casts it to the interface below.
 class iTopography : public virtual nKVVUX100::iCloneableExternalizable {};
 }
 namespace nKVDUZ230 {
@@ -19,6 +20,7 @@ class iReferenceCountingTopography : public virtual nKVDUZ210::iTopography {
   virtual void acquireTopography(i32& status) = 0;
   virtual void releaseTopography(i32& status) = 0;
 };
+// Unpacks the table of terminals that a topography carries; the topography calls it when the routing asks for the table.
 class tDecompressor {
  public:
   // The caller gives the result and `buffer` back to the cleanup. Data that hold no table of that size: null, -50150, and nothing to clean up.

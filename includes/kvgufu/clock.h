@@ -17,6 +17,7 @@ constexpr u32 nanosecondsOf(const tJZTimeAbsolute& time) {  // within the second
   return static_cast<u32>(((time.fraction >> 32) * kSecond + ((time.fraction & 0xFFFFFFFFu) * kSecond >> 32)) >> 32);
 }
 
+// The host's wall clock, for dates of calibrations and times of triggers. Tests set it with tManualClock.
 class tGUFSysInfo {
  public:
   static tJZTimeAbsolute getTime();  // the present time, to the nanosecond

@@ -9,6 +9,7 @@ inline constexpr u32 kDeviceNodeAttribute = 3;  // u32; set from storage attribu
 inline constexpr u32 kDeviceNodeGUID = 18756;   // block of 24 bytes; the GUID in bytes 8 to 23
 inline constexpr u32 kDeviceTreeAllNodes = 4;   // selector of getNodes
 
+// One device as the operating system lists it, with its properties as bytes. Those who look for a device get it from the tree.
 class iDeviceNode {
  public:
   virtual ~iDeviceNode() = default;

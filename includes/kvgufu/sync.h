@@ -38,6 +38,7 @@ class tAutoMutex {  // scoped lock
   iSyncObject* object = nullptr;
 };
 
+// A counter or flag that several threads use without a lock.
 class tSyncAtomicU32 {
  public:
   tSyncAtomicU32(u32 value = 0) : value(value) {}

@@ -12,11 +12,13 @@ class iNetworkDeviceController : public virtual nKVVUX100::tObject {
   virtual void unreserve(u32 timeoutMilliseconds, nKVJOXT100::tStatus2& status) = 0;
   virtual void operation5(nKVJOXT100::tStatus2& status) = 0;  // -50256
 };
+// Lets the host's configuration tools have a chassis's driver client look up its connection again.
 class iNetworkDeviceController2 : public virtual iNetworkDeviceController {
  public:
   virtual void refreshConnectionInfo(nKVJOXT100::tStatus2& status) = 0;
   virtual void operation2(u32 a, u32 b, nKVJOXT100::tStatus2& status) = 0;  // -50256
 };
+// Asked of a chassis's driver client by those who show or check what the device runs.
 class iDeviceFirmwareVersionProvider : public virtual nKVVUX100::tObject {
  public:
   virtual void getFirmwareVersion(tWString& version, nKVJOXT100::tStatus2& status) = 0;

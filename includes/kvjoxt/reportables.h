@@ -2,6 +2,7 @@
 #include "kvjoxt/iReportable.h"
 
 namespace nKVJOXT100 {
+// An item of an error report that names an attribute; the translator makes a text of its ID.
 class tPropertyIDReportable : public iReportable {
  public:
   explicit tPropertyIDReportable(u32 propertyID = 0) : propertyID(propertyID) {}
@@ -34,6 +35,7 @@ class tEnumPropertyReportable : public iReportable {  // values of an enumerated
   tVector<i32> values;
 };
 
+// An item of an error report that names a device; the translator looks up its name.
 class tGUIDReportable : public iReportable {
  public:
   explicit tGUIDReportable(const nKVVUX100::tGUID& guid = {}) : guid(guid) {}

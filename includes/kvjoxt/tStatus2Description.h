@@ -53,6 +53,7 @@ enum tReportUsage : u32 {  // what an item means
   kUsageNewline = 0xFFFFFFFF    // entry made by addNewline
 };
 
+// What a status carries beside its code, as those see it who only copy, send or print it.
 class iStatus2Description : public virtual nKVVUX100::iCloneableExternalizable {
  public:
   virtual void toString(char* buffer, std::size_t size) const = 0;  // cut to the size, always terminated

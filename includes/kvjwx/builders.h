@@ -39,7 +39,7 @@ class tImmedDigSettingsBuilder : public virtual nKVVUX100::tObject {  // one imm
   tDigDeviceCapabilities* capabilities = nullptr;
   tLineTree* lineTree = nullptr;
   tChannelGroup* channelGroup = nullptr;
-  u32 accessFlag = 0;  // access kind of buffered tasks: 0 gives 6, else 7
+  u32 streamDirection = 0;  // of the channel group, 0 input: buffered tasks choose their access kind by it
 
  private:
   struct tPort;

@@ -19,6 +19,7 @@ class iDigControlProviderExpert : public virtual nKVVIQ200::iControlProviderExpe
   virtual void addPostStopControlOperation(const tControlOperation& operation, u32 place, tStatus2& status) = 0;
   virtual void addUncommitControlOperation(const tControlOperation& operation, u32 place, tStatus2& status) = 0;
 };
+// The host's implementation, which a digital device expert holds for its chassis and all modules.
 class tDigControlProviderExpert : public iDigControlProviderExpert {
  public:
   void reset(tStatus2& status) override;

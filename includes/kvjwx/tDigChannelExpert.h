@@ -106,7 +106,7 @@ class tDigChannelExpert : public virtual nKVVIQ200::iChannelExpert,
 
   iChannelExpert *parent = nullptr, *child = nullptr;
   nKVVIQ200::tAttribute<tVector<tCIWString>> physicalLines{nKVRVTA100::kPhysicalLines};
-  nKVVIQ200::tAttribute<u32> mayBeBuffered{nKVRVTA100::kDigitalInput6288};
+  nKVVIQ200::tAttribute<u32> mayBeBuffered{nKVRVTA100::kLinesMayBeBuffered};
   std::unique_ptr<tTristateCommittal> tristateCommittal;
   nKVQYEL200::tInputDigitalDataSpecification input;
   nKVQYEL200::tOutputDigitalDataSpecification output;

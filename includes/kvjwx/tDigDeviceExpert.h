@@ -49,6 +49,6 @@ class tDigDeviceExpert : public virtual nKVVIQ200::iDeviceExpert, public virtual
   tVector<tDigChannelExpert*> channels;             // owned
   tVector<nKVVIQ200::iDeviceExpert*> childExperts;  // of modules; not owned
   iDeviceExpert* parentExpert = nullptr;            // not owned
-  u32 compileFlag = 0;                              // 1 once `compile` has begun
+  u32 hasBegunCompile = 0;
 };
 }

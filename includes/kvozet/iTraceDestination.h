@@ -2,6 +2,7 @@
 #include "kvgufu/types.h"
 
 namespace nKVOZET000 {
+// Takes the finished lines of the host's trace, to show or store them.
 class iTraceDestination {
  public:
   virtual ~iTraceDestination() = default;

@@ -16,7 +16,8 @@ class tDMAConfigParamBlock {  // u32 attributes: 0 bytes of a sample, 2 width of
   std::map<tDMAU32Attr, u32> values;
 };
 
-// The numbers are those of the DMA expert's operations. A sample is one value of every channel, as it comes in the stream.
+// The numbers are those of the DMA expert's operations; options mean something only to that library, and always get the values noted here.
+// A sample is one value of every channel, as it comes in the stream.
 enum tDMAParameter : u32 {
   kDMASampleSize = 10,  // bytes
   kDMAContinuous = 12,  // 1: until stopped
@@ -31,7 +32,7 @@ enum tDMAParameter : u32 {
   kDMAOption53 = 53,          // input 3
   kDMAWaitMode = 54,          // 2, 3 with a time, 4
   kDMAWaitTime = 55,          // ms
-  kDMARequestCondition = 57,  // input 10241
+  kDMARequestCondition = 57,  // of inputs kScanByScan
   kDMATransferOption1 = 58,   // 255
   kDMATransferOption2 = 59,   // 2
   kDMARequestSize = 60,
@@ -59,6 +60,7 @@ enum tDMAParameter : u32 {
   kDMAOutputOption3 = 109          // 1
 };
 
+// All that a DMA expert was told, as it goes to the supervisor of the stream on the kernel side.
 class tDMATransferSettings : public nKVWAJ100::tPrimitiveSettings {
  public:
   i64 get(tDMAParameter parameter) const {  // 0 when it was not told

@@ -25,9 +25,11 @@ class iDMADataTransferExpert : public virtual nKVVIQ200::iControlProviderExpert,
   virtual u32 getSecondTransferIdentifier(tStatus2& status) = 0;
   virtual u32 getTransferIdentifier(tStatus2& status) = 0;
 };
+// The same operations for both directions; the types keep the factory's calls apart.
 class iInputDMADataTransferExpert : public virtual iDMADataTransferExpert {};
 class iOutputDMADataTransferExpert : public virtual iDMADataTransferExpert {};
 
+// Gives a transfer sub-expert the DMA expert that it then owns.
 class tDMAExpertFactory {
  public:
   static iInputDMADataTransferExpert* createInputExpert(tStatus2& status, u32 allocationFlags);  // flags 0

@@ -44,6 +44,7 @@ class iFilterLineManager {
   virtual void addUncommitControlOperations(nKVVIQ200::tControlOperationAdder& adder, tStatus2& status) = 0;
   virtual const tTriggerFilterLineSpecification* getTriggerSpecification(u32 filterLine) const = 0;  // for tests; null: none
 };
+// Gives a timing expert the manager of its device's filter lines, which it then owns.
 class tFilterLineManagerFactory {
  public:
   static iFilterLineManager* createFilterLineManager(const tTriggerFilterLineManagerParameter& parameter, tStatus2& status);

@@ -15,6 +15,7 @@ class tURL {  // where a storage is
  private:
   tWString text;
 };
+// Names this host's own configuration.
 class tLocalKOJGlobalSystemStorageURL : public tURL {};
 
 // The way to a host's configuration, for readers and writers. All sessions show the one table of tObjectTable.h.
@@ -23,6 +24,7 @@ class iStorageSession {
   virtual ~iStorageSession() = default;
   virtual const tURL& getURL() const = 0;
 };
+// Opens the configuration of a host for those who read or write what is stored of a device.
 class tStorageSessionBuilderAndBroker {
  public:
   static iStorageSession* getSession(const tURL& url, tStatus2& status);   // release each one

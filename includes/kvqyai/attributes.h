@@ -23,6 +23,7 @@ void get231D(const tCIWString& device, u32& productNumber, tStatus2& status);   
 void get29B7(const tCIWString& device, tCIWString& parentDevice, tStatus2& status);  // -200197: none
 void get223B(const tCIWString& device, f64& value, tStatus2& status);                // 0.0; nobody asks
 
+// Keeps a lock for each task. Whoever works on a task through several calls holds it meanwhile.
 class tTaskSyncManager {
  public:
   static tTaskSyncManager& getInstance();

@@ -83,13 +83,14 @@ void setTaskDeviceAttribute(tTask* task, const tVector<tCIWString>& channels, u3
 // The value that all of the attributes have. If they differ, the error tells by its code how `channels` picked them.
 template <class T>
 void getCommonValue(const tVector<iAttribute*>& attributes, const tVector<tCIWString>& channels, T& value, tStatus2& status) {
+  constexpr i32 kDifferInList = -200657, kDifferInTask = -200658, kDifferInChannel = -200659;
   auto* first = nKVVIQ200::castToAttribute<T>(attributes.empty() ? nullptr : attributes.front(), status);
   if (!first) return;
   T common = first->getValue(status);
   for (std::size_t i = 1; i < attributes.size() && !status.isFatal(); ++i) {
     auto* other = nKVVIQ200::castToAttribute<T>(attributes[i], status);
     if (other && !(other->getValue(status) == common))
-      other->setStatusAndDescription(channels.empty() ? -200658 : channels.size() == 1 ? -200659 : -200657, status);
+      other->setStatusAndDescription(channels.empty() ? kDifferInTask : channels.size() == 1 ? kDifferInChannel : kDifferInList, status);
   }
   if constexpr (tHasAllocationFlag<T>) common.checkAllocation(status);
   if (!status.isFatal()) value = std::move(common);

@@ -11,6 +11,7 @@ class iExpression {
   virtual ~iExpression() = default;
   virtual nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) = 0;  // the caller owns it; pass the context on, it is null
 };
+// From raw samples to the user's values, and the other way: the types keep the chains of inputs and outputs apart.
 class iInputExpression : public iExpression {};
 class iOutputExpression : public iExpression {};
 
@@ -24,6 +25,7 @@ class iInputProviderExpert2 : public virtual iInputProviderExpert {  // counters
   // What readers use in place of `data`, the channel's own expression.
   virtual iInputExpression* getAuxiliaryInputExpression(u32& changed, iInputExpression* data, tStatus2& status) = 0;  // null: none
 };
+// The host asks an output's channel expert by it for the way from the user's values to codes.
 class iOutputProviderExpert : public virtual nKVVUX100::tObject {
  public:
   virtual iOutputExpression* getScaledOutputExpression(u32& changed, tStatus2& status) = 0;
@@ -45,10 +47,12 @@ class tDataSpecification : public tBase {
   u32 sampleByteOffset = 0;
   i32 rawSampleFormat = 0;
 };
+// The start of an input's chain: takes a channel's raw value out of a frame.
 class tInputDataSpecification : public tDataSpecification<iInputExpression> {
  public:
   nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
 };
+// The end of an output's chain: puts a channel's raw value into a frame.
 class tOutputDataSpecification : public tDataSpecification<iOutputExpression> {
  public:
   nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
@@ -69,10 +73,12 @@ class tDigitalDataSpecification {
   tVector<u32> portByteOffsets;
   tVector<u32> lineBitOffsets;
 };
+// Gathers the lines of a channel from a frame.
 class tInputDigitalDataSpecification : public iInputExpression, public tDigitalDataSpecification {
  public:
   nKVQYRL100::iScaler* createScaler(void*, tStatus2& status) override { return createLineScaler(false, status); }
 };
+// Spreads the lines of a channel over a frame.
 class tOutputDigitalDataSpecification : public iOutputExpression, public tDigitalDataSpecification {
  public:
   nKVQYRL100::iScaler* createScaler(void*, tStatus2& status) override { return createLineScaler(true, status); }

@@ -26,10 +26,10 @@ class tScalingStrategy : public iScalingStrategy {  // borrows both lists
   void setMask(u32) override {}
 
  protected:
-  u32 _getMaximumScaledDataWidth(tStatus2&) const { return 8; }  // bytes of a value in formats from 16 on
+  u32 _getMaximumScaledDataWidth(tStatus2&) const { return sizeof(u64); }  // of a value in the formats from kRawU64 on
   template <class T>
   u32 getWidth(tStatus2& status) const {
-    return format < 16 ? u32{sizeof(T)} : _getMaximumScaledDataWidth(status);
+    return format < iScaler::kRawU64 ? u32{sizeof(T)} : _getMaximumScaledDataWidth(status);
   }
   // Channel k's first value of the chunk lies at base + k * channelStep.
   void scaleChannels(void* base, u64 channelStep, u32 valueStride, void* const* frames, const u32* frameSize, u64 sampleCount, tStatus2& status) {

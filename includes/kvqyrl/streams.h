@@ -10,6 +10,7 @@ class iInputStream {
   // Gives the number of frames read: all, or fewer, without an error, when the acquisition ends or the time is up. Seconds.
   virtual u64 read(void* frames, u32 frameSize, u64 frameCount, f64 timeout, nKVJOXT100::tStatus2& status) = 0;
 };
+// A task's reader casts the supervisor that a terminal names to this, to get at the samples.
 class iInputStreamPrimitiveSupervisor : public virtual nKVVUX100::tObject {
  public:
   virtual iInputStream* getInputStream(nKVJOXT100::tStatus2& status) = 0;  // stays the supervisor's
@@ -20,6 +21,7 @@ class iOutputStream {
   virtual ~iOutputStream() = default;
   virtual void write(u32 samplesPerChannel, u32 zero, const tVector<u16>& codes, u32 secondZero, nKVJOXT100::tStatus2& status) = 0;
 };
+// The same for a task's writer.
 class iOutputStreamPrimitiveSupervisor : public virtual nKVVUX100::tObject {
  public:
   virtual iOutputStream* getOutputStream(nKVJOXT100::tStatus2& status) = 0;

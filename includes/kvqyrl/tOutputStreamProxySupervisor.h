@@ -3,6 +3,7 @@
 #include "kvwaj/iPrimitiveSupervisor.h"
 
 namespace nKVQYRL100 {
+// Stands in a runtime for an output stream that another has offered under a name, and passes the writes on to it.
 template <class S>
 class tOutputStreamProxySupervisor : public nKVWAJ100::iPrimitiveSupervisor, public iOutputStreamPrimitiveSupervisor, public iOutputStream {
  public:  // S: settings with a `streamName`

@@ -3,45 +3,45 @@
 
 namespace nKVRVTA100 {
 // Types of enumerated attributes, used as tAttributeEnum<tEdge>. Their values are i32 and have names below; a value with a
-// number only has no known role.
+// number only is one that the library allows, and tells from others at most by a table.
 enum tEdge : i32;                            // kRising, kFalling
 enum tLevel : i32;                           // kLow, kHigh; expiration states also kTristate, kNoChange
 enum tAcquisitionType : i32;                 // kFinite, kContinuous, kSinglePoint; any other value counts as not finite
 enum tSampleTimingType : i32;                // kSampleClock, kOnDemand, kUnclocked, kChangeDetection
-enum tSignal : i32;                          // kSampleClockSignal, 12494, kChangeDetectionSignal, 12530
+enum tSignal : i32;                          // kSampleClockSignal, 12494, kChangeDetectionSignal, kSampleCompleteSignal
 enum tChannelType : i32;                     // kAnalogInput and so on
 enum tUsageTypeAI : i32;                     // kVoltage and so on
 enum tUsageTypeAO : i32;                     // kVoltage, kCurrent
 enum tUsageTypeCI : i32;                     // kCountEdges and so on
 enum tTerminalConfiguration : i32;           // kDifferential, kPseudodifferential, kReferenced, kNonreferenced
 enum tCoupling : i32;                        // kAC, kDC, kGround
-enum tDataTransferActiveTransferMode : i32;  // kNetworkDMA, kDMA, 10204, kPolled
-enum tInputDataTransferCondition : i32;      // 10241 (default), 10236, 10237, 10238, kPerChannelMode
-enum tOutputDataTransferCondition : i32;     // 10239, 10240, 10242
+enum tDataTransferActiveTransferMode : i32;  // kNetworkDMA, kDMA, kInterrupts, kPolled
+enum tInputDataTransferCondition : i32;      // kScanByScan (default), 10236, kInputWithBlock, 10238, kPerChannelMode
+enum tOutputDataTransferCondition : i32;     // kOutputWithAnyRoom and so on
 enum tOverwriteMode : i32;                   // kOverwrite, kDoNotOverwrite
 enum tRegenerationMode : i32;                // kRegenerate, kDoNotRegenerate
-enum tWaitMode : i32;                        // 12523 (not with buffers), 12524, 12525, kWaitWithTime
+enum tWaitMode : i32;                        // kWaitForInterrupt (not with buffers), kWaitByPolling, kWaitByYielding, kWaitWithTime
 enum tSyncUnlockBehavior : i32;              // kMonitorSync, kIgnoreSync
-enum tADCTimingMode : i32;                   // codes 1 to 5: 16097 (automatic), 14713, 14714, 14712, 10195; 6 and 7: kCustomADCTimingMode
+enum tADCTimingMode : i32;                   // codes 1 to 5: kAutomaticADCTimingMode, 14713, 14714, kHighSpeed, kHighResolution
 enum tTimeUnits : i32;                       // kSeconds, kTicks, kCustom
 enum tDigitalWidthUnits : i32;               // kSamplePeriods, kTicks, kSeconds
 enum tLengthUnits : i32;                     // 10219, 10379, kTicks, kCustom
 enum tAngleUnits : i32;                      // 10146, 10273, kTicks, kCustom
-enum tAngularVelocityUnits : i32;            // 16080 (60 to a turn), 16081 (2 pi), 16082 (360)
-enum tVelocityUnits : i32;                   // 15959, 15960
+enum tAngularVelocityUnits : i32;            // kRevolutionsPerMinute, kRadiansPerSecond, kDegreesPerSecond
+enum tVelocityUnits : i32;                   // kMetersPerSecond, kInchesPerSecond
 enum tVoltageUnits : i32;                    // kVolts
 enum tCurrentUnits : i32;
 enum tAINativeUnits : i32;                 // kVolts, 14663
 enum tResolutionType : i32;                // 10109
-enum tEncoderType : i32;                   // 10090 x1, 10091 x2, 10092 x4, 10313 two-pulse
-enum tEncoderZIndexPhase : i32;            // 10040 to 10043: codes 3, 2, 1, 0
-enum tCountDirection : i32;                // 10128 and 10124 (codes 0 and 1), 10326 (from the direction terminal)
-enum tCounterFrequencyMethod : i32;        // 10105, 10157, 10205
+enum tEncoderType : i32;                   // kDecodeX1 and so on
+enum tEncoderZIndexPhase : i32;            // kAHighBHigh and so on
+enum tCountDirection : i32;                // kCountUp, kCountDown, kCountByTerminal
+enum tCounterFrequencyMethod : i32;        // kOneCounterMethod, kHighFrequencyMethod, kLargeRangeMethod
 enum tExcitationSource : i32;              // kInternal, kExternal, kNone
 enum tExcitationVoltageOrCurrent : i32;    // kVoltage, kCurrent
 enum tExcitationDCorAC : i32;              // kDC, kAC, kNone
-enum tExcitationIdleOutputBehavior : i32;  // 12526 (where it can be switched off), 12528 (always)
-enum tAOIdleOutputBehavior : i32;          // 12526, 12527, 12528: codes 1, 2, 0
+enum tExcitationIdleOutputBehavior : i32;  // kIdleSwitchedOff (where it can be), kIdleHeld
+enum tAOIdleOutputBehavior : i32;          // kIdleSwitchedOff (the only one of synchronized modules), kIdleDisconnected, kIdleHeld
 enum tSourceSelection : i32;               // kInternal, kExternal
 enum tBridgeConfiguration : i32;           // kFullBridge, kHalfBridge, kQuarterBridge, kNoBridge
 enum tStrainGageBridgeType : i32;          // 10183 to 10185 full, 10188 and 10189 half, 10271 and 10272 quarter bridge
@@ -50,17 +50,16 @@ enum tResistanceConfiguration : i32;       // 2, 3, 4 wires
 enum tCJCSensorType : i32;                 // 10442, 10444
 enum tCJCCapability : i32;                 // 11456, 11458
 enum tDataJustification : i32;             // 10279
-enum tLogicLvlBehavior : i32;              // kNone, 16064
+enum tLogicLvlBehavior : i32;              // kNone, kPulledUp
 enum tWatchdogAOExpirState : i32;          // kVoltage, kCurrent, kNoChange
 enum tLineGrouping : i32;                  // 0 a channel for each line, 1 one for all lines
 
 inline constexpr i32 kNone = 10230, kNoChange = 10160, kCustom = 10065;
-inline constexpr i32 kCustomADCTimingMode = 10137;
 inline constexpr i32 kRising = 10280, kFalling = 10171;
 inline constexpr i32 kHigh = 10192, kLow = 10214, kTristate = 10310;
 inline constexpr i32 kFinite = 10178, kContinuous = 10123, kSinglePoint = 12522;
 inline constexpr i32 kSampleClock = 10388, kOnDemand = 10390, kUnclocked = 10451, kChangeDetection = 12504;
-inline constexpr i32 kSampleClockSignal = 12487, kChangeDetectionSignal = 12511;
+inline constexpr i32 kSampleClockSignal = 12487, kChangeDetectionSignal = 12511, kSampleCompleteSignal = 12530;
 inline constexpr i32 kPulse = 10265, kLevel = 10210;  // exported sample clock
 inline constexpr i32 kSeconds = 10364, kTicks = 10304, kSamplePeriods = 10286, kHertz = 10373, kVolts = 10348;
 
@@ -87,14 +86,32 @@ inline constexpr i32 kLineInput = 10420, kLineOutput = 10421;
 
 // analog input
 inline constexpr i32 kDifferential = 10106, kPseudodifferential = 12529, kReferenced = 10083, kNonreferenced = 10078;
-inline constexpr i32 kAC = 10045, kDC = 10050, kGround = 10066;  // powered sensors also 16147
+inline constexpr i32 kAC = 10045, kDC = 10050, kGround = 10066, kACAndDC = 16147;  // the last: of powered sensors
 inline constexpr i32 kInternal = 10200, kExternal = 10167;
 inline constexpr i32 kFullBridge = 10182, kHalfBridge = 10187, kQuarterBridge = 10270, kNoBridge = 10228;
 inline constexpr i32 kEverySample = 10164, kOnce = 10244;        // auto-zero modes; kNone
 inline constexpr i32 kTableScaling = 10450, kNoScaling = 15952;  // of an accessory's sensor
+inline constexpr i32 kAutomaticADCTimingMode = 16097, kHighSpeed = 14712, kHighResolution = 10195, kCustomADCTimingMode = 10137;
+inline constexpr i32 k80MHzSource = 14636;  // of a convert clock
+
+// what an excitation does between tasks, and a delta-sigma output without samples
+inline constexpr i32 kIdleSwitchedOff = 12526, kIdleDisconnected = 12527, kIdleHeld = 12528;
+
+// counters
+inline constexpr i32 kReadWithStatus = 16063;  // kCounterReadingMode: the module tells which samples are valid
+inline constexpr i32 kPulledUp = 16064;        // logic level of an input that nothing drives
+inline constexpr i32 kCountUp = 10128, kCountDown = 10124, kCountByTerminal = 10326;
+inline constexpr i32 kDecodeX1 = 10090, kDecodeX2 = 10091, kDecodeX4 = 10092, kDecodeTwoPulse = 10313;
+inline constexpr i32 kAHighBHigh = 10040, kAHighBLow = 10041, kALowBHigh = 10042, kALowBLow = 10043;  // kZIndexPhase
+inline constexpr i32 kRevolutionsPerMinute = 16080, kRadiansPerSecond = 16081, kDegreesPerSecond = 16082;
+inline constexpr i32 kMetersPerSecond = 15959, kInchesPerSecond = 15960;
+inline constexpr i32 kOneCounterMethod = 10105, kHighFrequencyMethod = 10157, kLargeRangeMethod = 10205;  // of frequency and period
 
 // transfer
-inline constexpr i32 kNetworkDMA = 12590, kDMA = 10054, kPolled = 10264, kPerChannelMode = 12546, kWaitWithTime = 12547;
+inline constexpr i32 kNetworkDMA = 12590, kDMA = 10054, kInterrupts = 10204, kPolled = 10264;
+inline constexpr i32 kScanByScan = 10241, kInputWithBlock = 10237, kPerChannelMode = 12546;  // when the device's memory asks for a transfer
+inline constexpr i32 kOutputWithAnyRoom = 10242, kOutputWithRoomForBlock = 10239, kOutputWhenIdle = 10240;  // the same of outputs
+inline constexpr i32 kWaitForInterrupt = 12523, kWaitByPolling = 12524, kWaitByYielding = 12525, kWaitWithTime = 12547;
 inline constexpr i32 kOverwrite = 10252, kDoNotOverwrite = 10159, kRegenerate = 10097, kDoNotRegenerate = 10158;
 inline constexpr i32 kMonitorSync = 15862, kIgnoreSync = 16129;
 inline constexpr i32 kNoReferenceTrigger = 10425, kReferenceTrigger = 12578, kReferenceTriggerUnknown = 12579;  // acquisition codes
@@ -108,6 +125,7 @@ inline constexpr i32 kHostTimescale = 16126, kDeviceTimescale = 16127;  // since
 inline constexpr i32 kClockMaster = 14831, kClockSlave = 14832, kNotSynchronized = 15861;
 // events of waitForValidTimestamp
 inline constexpr i32 kSampleClockEvent = 16130, kReferenceTriggerEvent = 12490, kStartTriggerEvent = 12491, kArmStartEvent = 14641;
+inline constexpr i32 kPauseTrigger = 12489;  // beside those two triggers, where a device lists what it has
 
 // calibration
 inline constexpr i32 kSelfCalibration = 14693, kExternalCalibration = 14694;  // kinds of storage, collector, strategies

@@ -36,6 +36,9 @@ struct tChannelStatusKeys {  // is a channel affected (u32), and the names of th
 
 // Owners stand first in a comment. Capitals: experts of the chassis or device, AI analog input, AO analog output, CI counter
 // input, DI and DO digital timing, DIO digital devices, CTR counters of the device itself; ai, ao, ci: experts of a module.
+//
+// A key that is named by its number, such as kTiming8941, has its meaning with the host or the device. The library only gives it a default and a
+// range, holds it for the user, or passes it on; nothing that it computes depends on what the value stands for.
 
 // Sample clock and sample timing: timing experts.
 inline constexpr tAttributeKey<f64> kSampleRate{4932},                          // AI AO CI DI DO ai ao ci: Hz
@@ -97,7 +100,7 @@ inline constexpr tAttributeKey<f64> kSlowRateLimit{12274},               // ai: 
     kModuleConvertRate{6216},                                            // ai: Hz
     kMaximumConvertRate{8905},                                           // ai: Hz
     kModuleTimebaseRate{12538};                                          // ao: Hz
-inline constexpr tAttributeKey<i32> kConvertTimebase{4921},              // ai: 14636: 80 MHz
+inline constexpr tAttributeKey<i32> kConvertTimebase{4921},              // ai: k80MHzSource
     kConvertClockDelayUnits{4868},                                       // ai: tDigitalWidthUnits
     kConvertClockEdge{6227};                                             // ai: tEdge
 inline constexpr tAttributeKey<tCIWString> kConvertClockSource{5378},    // ai: marks a module with a convert clock
@@ -218,7 +221,7 @@ inline constexpr tFilterKeys kStartTriggerFilter{8739},                         
     kPauseTriggerFilter{8744},                                                   // AI AO CI DI DO
     kArmStartFilter{8749};                                                       // CI ci
 
-// Timing attributes without a known role: timing experts.
+// Timing attributes that are only held, or given a default: timing experts.
 inline constexpr tAttributeKey<u32> kTiming8941{8941},  // default 100
     kTiming8942{8942}, kTiming9554{9554}, kTiming9555{9555};
 inline constexpr tAttributeKey<i32> kTiming8943{8943},  // tWaitMode; also of digital devices
@@ -226,9 +229,9 @@ inline constexpr tAttributeKey<i32> kTiming8943{8943},  // tWaitMode; also of di
     kTiming10593{10593},                                // 14615, 14616
     kTiming12028{12028},                                // 15862, 15863
     kTiming12029{12029},                                // 14615, 14616
-    kTiming12160{12160},                                // 10230
+    kTiming12160{12160},                                // kNone
     kTiming5912{5912},                                  // 10095, 10096
-    kTiming5967{5967},                                  // 10265, 10307
+    kTiming5967{5967},                                  // kPulse, 10307
     kTiming6250{6250};                                  // tLevel
 inline constexpr tAttributeKey<tVector<tCIWString>> kTiming5767{5767}, kTiming5911{5911}, kTiming8814{8814};
 
@@ -243,31 +246,32 @@ inline constexpr tAttributeKey<tWaitMode> kInputWaitMode{8754},             // A
     kOutputWaitMode{8881};                                                  // AO DIO
 inline constexpr tAttributeKey<f64> kInputWaitTime{8880},                   // AI CI DIO: s
     kOutputWaitTime{8882};                                                  // AO DIO: s
-inline constexpr tChannelStatusKeys kInputStatus12424{12424},               // AI
-    kInputStatus12568{12568},                                               // AI
-    kInputStatus10761{10761},                                               // AI
-    kInputStatus10726{10726},                                               // AI
-    kInputStatus10902{10902},                                               // AI: answered by get2A96 and get2A97
-    kInputStatus10904{10904},                                               // AI
-    kInputStatus12544{12544},                                               // AI
-    kInputSyncLost{12605},                                                  // AI CI CTR DIO
-    kOutputStatus10730{10730},                                              // AO
-    kOutputStatus10728{10728},                                              // AO DIO: also digital
-    kOutputStatus12475{12475},                                              // AO
-    kOutputStatus10732{10732},                                              // AO
-    kOutputSyncLost{12607};                                                 // AO CTR DIO
-inline constexpr tAttributeKey<u32> kModuleStatus{10884},                   // DIO: bits
-    kADCSettingsID{10611},                                                  // ai: all ones: none
-    kFrontEndSettingsID{10612},                                             // ai: the same
-    kCounterSettingsID{12493},                                              // ci: of a module's counter
-    kLineRequestID{10769},                                                  // runtime primitive that takes a digital module's requests
-    kFIFOSettingsID{12068},                                                 // of a digital module
-    kSerialLineParameter{12553},                                            // of a digital module
-    kModuleFilterCount{10900},                                              // of a digital module; 0: off
-    kLargestLineCount{12552},                                               // DIO
-    kDevice8985{8985},                                                      // AI DIO
-    kDevice11976{11976};                                                    // DIO
-inline constexpr tAttributeKey<tVector<u32>> kLineFilterCounts{10901};      // of a digital module
+// Conditions that a module flags for each channel. The library asks for the mask and names the channels, whatever the condition is.
+inline constexpr tChannelStatusKeys kInputStatus12424{12424},           // AI
+    kInputStatus12568{12568},                                           // AI
+    kInputStatus10761{10761},                                           // AI
+    kInputStatus10726{10726},                                           // AI
+    kInputStatus10902{10902},                                           // AI: a nulling fails on such channels; get2A96, get2A97
+    kInputStatus10904{10904},                                           // AI
+    kInputStatus12544{12544},                                           // AI
+    kInputSyncLost{12605},                                              // AI CI CTR DIO
+    kOutputStatus10730{10730},                                          // AO
+    kOutputStatus10728{10728},                                          // AO DIO: also digital
+    kOutputStatus12475{12475},                                          // AO
+    kOutputStatus10732{10732},                                          // AO
+    kOutputSyncLost{12607};                                             // AO CTR DIO
+inline constexpr tAttributeKey<u32> kModuleStatus{10884},               // DIO: bits
+    kADCSettingsID{10611},                                              // ai: all ones: none
+    kFrontEndSettingsID{10612},                                         // ai: the same
+    kCounterSettingsID{12493},                                          // ci: of a module's counter
+    kLineRequestID{10769},                                              // runtime primitive that takes a digital module's requests
+    kFIFOSettingsID{12068},                                             // of a digital module
+    kSerialLineParameter{12553},                                        // of a digital module
+    kModuleFilterCount{10900},                                          // of a digital module; 0: off
+    kLargestLineCount{12552},                                           // DIO
+    kDevice8985{8985},                                                  // AI DIO
+    kDevice11976{11976};                                                // DIO
+inline constexpr tAttributeKey<tVector<u32>> kLineFilterCounts{10901};  // of a digital module
 
 // All kinds of channels: chassis channel experts, and module experts of lower-case owners.
 inline constexpr tAttributeKey<tChannelType> kChannelType{6271};    // AI AO CI
@@ -282,11 +286,11 @@ inline constexpr tAttributeKey<tSyncUnlockBehavior> kSyncUnlockBehavior{12604}; 
 // Analog input, chassis side: chassis channel experts.
 inline constexpr tAttributeKey<tDataJustification> kDataJustification{80};
 inline constexpr tAttributeKey<tDataTransferActiveTransferMode> kInputTransferMechanism{6177};
-inline constexpr tAttributeKey<tInputDataTransferCondition> kInputTransferCondition{6283};  // 12546: per-channel mode
-inline constexpr tAttributeKey<i32> kInputRawFormat{10614};                                 // 3 u16, 4 i16, 5 u32, 6 i32
-inline constexpr tAttributeKey<u32> kInputTransferConditionValue{6284},                     // 0 for DMA
-    kInputBulkTransferSize{10894},                                                          // bytes
-    kInputBulkTransferCount{12288}, kInputTransfer8972{8972};
+inline constexpr tAttributeKey<tInputDataTransferCondition> kInputTransferCondition{6283};
+inline constexpr tAttributeKey<i32> kInputRawFormat{10614};              // kRawU16 to kRawI32
+inline constexpr tAttributeKey<u32> kInputTransferConditionValue{6284},  // 0 for DMA
+    kInputBulkTransferSize{10894},                                       // bytes
+    kInputBulkTransferCount{12288}, kInputTransfer8972{8972};            // samples, at most what the onboard buffer holds
 inline constexpr tAttributeKey<f64> kPerChannelScanTime{12567};
 
 // Analog input, module side: module channel experts.
@@ -298,13 +302,13 @@ inline constexpr tAttributeKey<tResolutionType> kInputResolutionUnits{5988};
 inline constexpr tAttributeKey<tAINativeUnits> kNativeUnits{10681};
 inline constexpr tAttributeKey<tADCTimingMode> kADCTimingMode{10745};
 inline constexpr tAttributeKey<i32> kAutoZeroMode{5984},  // observable; kEverySample, kOnce, kNone
-    kCurrentInput6130{6130},                              // kInternal, kExternal
+    kCurrentShuntLocation{6130},                          // kInternal, kExternal
     kAcquisitionKind{10757};                              // of calibrations
 inline constexpr tAttributeKey<f64> kInputMaximum{6109}, kInputMinimum{6110}, kInputRangeHigh{6165}, kInputRangeLow{6166},
     kInputRangeLimitLow{8901},                            // what the module allows
     kInputRangeLimitHigh{8902}, kInputResolution{5989},   // bits
     kInput6168{6168}, kFilterCutoff{6147},                // Hz
-    kCurrentInput6131{6131},                              // default 249
+    kCurrentShuntResistance{6131},                        // ohms
     kConversionTime{8552},                                // s
     kInputDelay{12269},                                   // only coerced; in kInputDelayUnits
     kSensorValue{10675};                                  // of a thermocouple channel's cold-junction sensor
@@ -332,12 +336,12 @@ inline constexpr tAttributeKey<tExcitationIdleOutputBehavior> kExcitationIdleBeh
 inline constexpr tAttributeKey<tResistanceConfiguration> kResistanceConfiguration{6273};  // 2, 3, 4 wires
 inline constexpr tAttributeKey<tCJCSensorType> kCJCSensorType{6385};
 inline constexpr tAttributeKey<tCJCCapability> kCJCCapability{7506};
-inline constexpr tAttributeKey<f64> kBridgeResistance{6124},  // ohms
-    kExcitationValue{6133},                                   // V or A
-    kExcitationActualValue{6275},                             // used when set
-    kThermistor6345{6345}, kThermistor6347{6347}, kThermistor6346{6346}, kThermistor4193{4193};
-inline constexpr tAttributeKey<i32> kAccessoryScaling{12218};  // of cold-junction accessories; kTableScaling, kNone
-inline constexpr tAttributeKey<tVector<f64>> kAccessoryTable12219{12219}, kAccessoryTable12220{12220};
+inline constexpr tAttributeKey<f64> kBridgeResistance{6124},                                     // ohms
+    kExcitationValue{6133},                                                                      // V or A
+    kExcitationActualValue{6275},                                                                // used when set
+    kThermistor6345{6345}, kThermistor6347{6347}, kThermistor6346{6346}, kThermistor4193{4193};  // the host scales by them
+inline constexpr tAttributeKey<i32> kAccessoryScaling{12218};                                    // of cold-junction accessories; kTableScaling, kNone
+inline constexpr tAttributeKey<tVector<f64>> kAccessoryValues{12219}, kAccessoryTemperatures{12220};
 inline constexpr tAttributeKey<u32> kBridge148{148},          // 0, 1
     kBridgeUsedForScaling{6140}, kPoweredSensor12649{12649},  // only with powered sensors, like the next two
     kPoweredSensor12650{12650}, kPoweredSensor12651{12651};
@@ -363,7 +367,7 @@ inline constexpr tAttributeKey<u32> kRegenerateOnboard{6202}, kOutputOption{6287
     kOutputBulkTransferCount{12289}, kDACSettingsID{10615},                         // all ones: none
     kOrderByIndex{12555};
 inline constexpr tAttributeKey<i32> kOutputRawFormat{10616},  // 1 to 8
-    kOutputTimingMode{10617};                                 // 0 software, 1 hardware, 2 hardware-timed on demand
+    kOutputTimingMode{10617};                                 // tOutputTimingMode
 
 // Analog output, module side: module channel experts.
 inline constexpr tAttributeKey<tUsageTypeAO> kOutputUsage{4360};
@@ -397,8 +401,8 @@ inline constexpr tAttributeKey<tUsageTypeCI> kCounterUsage{6304};
 inline constexpr tAttributeKey<f64> kCounterMaximum{6300}, kCounterMinimum{6301}, kCounterTimebaseRate{6322},  // Hz
     kCounterTimeout{12437},                                                                                    // s
     kSharedInputLevel{12471};                                                                                  // V
-inline constexpr tAttributeKey<i32> kCounterReadingMode{12435};  // observable; 16063: with counter status
-inline constexpr tAttributeKey<u32> kCounterMaskWidth{12436};    // bits
+inline constexpr tAttributeKey<i32> kCounterReadingMode{12435};                                                // observable; kReadWithStatus
+inline constexpr tAttributeKey<u32> kCounterMaskWidth{12436};                                                  // bits
 
 // Edge counting: event-counting expert.
 inline constexpr tAttributeKey<tCountDirection> kCountDirection{1686};
@@ -445,14 +449,14 @@ inline constexpr tAttributeKey<i32> kSemiPeriodUnits{6319},  // tTimeUnits
     kPulseTimeEdge{12045},                                   // tEdge
     kPulseTicksEdge{12053},                                  // tEdge
     kCounterTimebaseEdge{322},                               // tEdge
-    kCounter329{329};                                        // 10214
+    kCounter329{329};                                        // kLow
 inline constexpr tAttributeKey<u32> kCounter328{328},        // 0
     kCounter336{336},                                        // 0
     kCounter8620{8620},                                      // 1
     kCounter8761{8761},                                      // 1, 2, 8
     kCounter11984{11984},                                    // 1; frequency
     kCounter11985{11985};                                    // 1; period
-inline constexpr tAttributeKey<tCIWString> kSemiPeriodTerminal{6320}, kTwoEdgeTerminal6318{6318}, kTwoEdgeTerminal6317{6317},
+inline constexpr tAttributeKey<tCIWString> kSemiPeriodTerminal{6320}, kTwoEdgeGateTerminal{6318}, kTwoEdgeAuxiliaryTerminal{6317},
     kPulseFrequencyTerminal{12036}, kPulseTimeTerminal{12044}, kPulseTicksTerminal{12052}, kCounterTimebaseSource{323};
 inline constexpr tFilterKeys kSemiPeriodFilter{8729}, kTwoEdgeFirstFilter{8719}, kTwoEdgeSecondFilter{8724}, kPulseFrequencyFilter{12038},
     kPulseTimeFilter{12046}, kPulseTicksFilter{12054}, kCounterTimebaseFilter{8817};
@@ -463,8 +467,8 @@ inline constexpr tAttributeKey<i32> kCounterOutputUsage{6325},                  
     kPulseOutputFrequencyUnits{6357},                                                // kHertz
     kPulseOutputTimeUnits{6358},                                                     // kSeconds
     kCounterOutputTimebaseEdge{833},                                                 // tEdge
-    kCounterOutputTransferMechanism{11980}, kCounterOutputTransferCondition{11981},  // 10242
-    kCounterOutput660{660};                                                          // 10214
+    kCounterOutputTransferMechanism{11980}, kCounterOutputTransferCondition{11981},  // kOutputWithAnyRoom
+    kCounterOutput660{660};                                                          // kLow
 inline constexpr tAttributeKey<f64> kPulseFrequency{4472},                           // Hz
     kPulseDutyCycle{4470}, kPulseInitialDelay{665},                                  // s; with a frequency
     kPulseFirstTime{6330},                                                           // s
@@ -489,11 +493,10 @@ inline constexpr tAttributeKey<tDataTransferActiveTransferMode> kDigitalInputTra
 inline constexpr tAttributeKey<tInputDataTransferCondition> kDigitalInputTransferCondition{8804};
 inline constexpr tAttributeKey<tOutputDataTransferCondition> kDigitalOutputTransferCondition{8807};
 inline constexpr tAttributeKey<u32> kDigitalInputBulkTransferCount{12290}, kDigitalInputBulkTransferSize{10896},
-    kDigitalOutputBulkTransferCount{12291}, kDigitalOutputBulkTransferSize{10897}, kDigitalOutput8805{8805}, kLineTristate{6387},  // per line
-    kDigitalInput6288{6288},                                    // not 0: may be buffered
-    kLineFilterEnable{8662},                                    // per line
-    kLine11990{11990},                                          // per line
-    kLine12030{12030},                                          // per line
+    kDigitalOutputBulkTransferCount{12291}, kDigitalOutputBulkTransferSize{10897}, kDigitalRegenerateOnboard{8805}, kLineTristate{6387},  // per line
+    kLinesMayBeBuffered{6288}, kLineFilterEnable{8662},                                                                                   // per line
+    kLine11990{11990},                                                                                                                    // per line
+    kLine12030{12030},                                                                                                                    // per line
     kModuleFilterEnable{10886}, kSPIPrimitiveID{10770};         // all ones: none
 inline constexpr tAttributeKey<f64> kLineFilterInterval{8663},  // s; per line
     kLine11989{11989},                                          // per line
@@ -532,9 +535,10 @@ inline constexpr tAttributeKey<tCIWString> kDataSupplierClass{10749}, kDataColle
     kScalingStrategyClass{10752};
 inline constexpr tAttributeKey<tVector<f64>> kScalingPolynomial{10754};
 
-// Attributes of devices as their driver clients answer them: tValue of the type, through iDeviceAttributes.
+// Attributes of devices as their driver clients answer them: tValue of the type, through iDeviceAttributes. Typical rates are those on demand
+// (tTypicalRates); an alias has the answer of its namesake.
 inline constexpr tAttributeKey<tVector<i32>> kDeviceInputTimingTypes{12491},  // tSampleTimingType
-    kDeviceInputTriggers{10630},                                              // 12491 start, 12490 reference, 12489 pause
+    kDeviceInputTriggers{10630},                                              // kStartTriggerEvent, kReferenceTriggerEvent, kPauseTrigger
     kDeviceOutputTriggers{10631}, kDeviceLineInputTriggers{10632}, kDeviceLineOutputTriggers{10633}, kDeviceOutputTimingTypes{9028},
     kDeviceInputTransferMechanisms{9043}, kDeviceOutputTransferMechanisms{9044}, kDeviceInputTerminalConfigurations{9026},
     kDeviceOutputTerminalConfigurations{10659}, kDeviceInputCouplings{10644}, kDeviceInputSampleModes{12252}, kDeviceOutputSampleModes{12253},
@@ -542,26 +546,30 @@ inline constexpr tAttributeKey<tVector<i32>> kDeviceInputTimingTypes{12491},  //
 inline constexpr tAttributeKey<tVector<u32>> kDeviceInputTimingEngines{12137};
 inline constexpr tAttributeKey<tVector<tCIWString>> kDevice9019{9019},  // empty
     kDeviceInternalChannels{12248};
-inline constexpr tAttributeKey<tVector<f64>> kDevice9016{9016}, kDeviceInputRangeHighs{9022}, kDeviceInputRangeLows{9023}, kDevice9031{9031},
-    kDeviceOutputRangeMagnitudes{9032}, kDeviceVoltageRanges{10640},  // pairs, like the next six
+inline constexpr tAttributeKey<tVector<f64>> kDeviceTypicalInputClockRates{9016}, kDeviceInputRangeHighs{9022}, kDeviceInputRangeLows{9023},
+    kDeviceOutputOffsets{9031}, kDeviceOutputRangeMagnitudes{9032}, kDeviceVoltageRanges{10640},  // pairs, like the next six
     kDeviceCurrentRanges{10641}, kDeviceResistanceRanges{10773}, kDeviceExcitedVoltageRanges{10774}, kDeviceBridgeRanges{12240},
-    kDeviceOutputVoltageRanges{10651}, kDeviceOutputCurrentRanges{10652}, kDevice10645{10645}, kDevice10697{10697}, kDevice10699{10699};
-inline constexpr tAttributeKey<f64> kDevice9017{9017}, kDevice9021{9021},  // Hz
-    kDeviceInputSingleChannelRate{10636}, kDeviceInputMultiChannelRate{10637}, kDeviceInputMinimumRate{10638}, kDevice9038{9038},
-    kDeviceOutputCount{9027}, kDeviceOutputRate{9029}, kDevice9039{9039}, kDevice9045{9045}, kDevice9046{9046}, kDeviceOutputMaximumRate{10647},
-    kDeviceOutputMinimumRate{10648}, kDevice9040{9040}, kDevice9041{9041}, kDeviceLineInputMaximumRate{10649}, kDeviceLineOutputMaximumRate{10650},
-    kDevice9042{9042}, kDevice9035{9035}, kDevice10656{10656}, kDeviceMasterTimebaseRate{10740}, kDeviceAuxiliaryTimebaseRate{10742},
-    kPoweredSensorValue{12652};                                                                        // can be written
-inline constexpr tAttributeKey<i32> kDevice9025{9025}, kDevice9030{9030}, kPoweredSensorUnits{12654};  // can be written
-inline constexpr tAttributeKey<u32> kDevice9018{9018}, kDeviceTransferValue{9020}, kDevice9047{9047}, kDevice9033{9033}, kDevice9034{9034},
-    kDevice9050{9050}, kDeviceHasSeveralInputs{10639}, kDeviceHasOutputClock{10646}, kDeviceLineInputCount{10660}, kDeviceLineInputClocked{10661},
-    kDevice10662{10662}, kDeviceLineOutputCount{10663}, kDeviceLineOutputClocked{10664}, kDevice12362{12362}, kDevice12363{12363},
-    kDevice10628{10628}, kDeviceHasRouting{10629}, kDeviceMasterTimebase{10739}, kDeviceAuxiliaryTimebase{10741}, kDevice10743{10743},  // 0
-    kDeviceHasTimeEngine{12319}, kDevice12609{12609}, kDevice12610{12610}, kDevice9036{9036}, kDevice10655{10655},
-    kPoweredSensorEnable{12653};  // can be written
+    kDeviceOutputVoltageRanges{10651}, kDeviceOutputCurrentRanges{10652}, kDeviceFilterCutoffs{10645}, kDeviceExcitationVoltages{10697},
+    kDeviceExcitationCurrents{10699};
+inline constexpr tAttributeKey<f64> kDeviceInputBufferSize{9017},  // bytes
+    kDeviceInputBasicRate{9021},                                   // Hz, like all rates
+    kDeviceInputSingleChannelRate{10636}, kDeviceInputMultiChannelRate{10637}, kDeviceInputMinimumRate{10638}, kDeviceTypicalInputRate{9038},
+    kDeviceOutputCount{9027}, kDeviceOutputRate{9029}, kDeviceTypicalOutputRate{9039}, kDeviceOutputMinimum{9045}, kDeviceOutputMaximum{9046},
+    kDeviceOutputMaximumRate{10647}, kDeviceOutputMinimumRate{10648}, kDeviceTypicalLineInputRate{9040}, kDeviceTypicalLineOutputRate{9041},
+    kDeviceLineInputMaximumRate{10649}, kDeviceLineOutputMaximumRate{10650}, kDeviceTypicalCounterRate{9042}, kDeviceCounterTimebaseRate{9035},
+    kDeviceCounterTimebaseRateAlias{10656}, kDeviceMasterTimebaseRate{10740}, kDeviceAuxiliaryTimebaseRate{10742},
+    kPoweredSensorValue{12652};                                                                                               // can be written
+inline constexpr tAttributeKey<i32> kDeviceInputResolution{9025}, kDeviceOutputResolution{9030}, kPoweredSensorUnits{12654};  // can be written
+inline constexpr tAttributeKey<u32> kDeviceIsOnDemandOnly{9018}, kDeviceTransferValue{9020}, kDeviceScanListSize{9047}, kDevice9033{9033},
+    kDevice9034{9034}, kDevice9050{9050}, kDeviceHasSeveralInputs{10639}, kDeviceHasOutputClock{10646}, kDeviceLineInputCount{10660},
+    kDeviceLineInputClocked{10661}, kDeviceLinesHaveClockedTiming{10662}, kDeviceLineOutputCount{10663}, kDeviceLineOutputClocked{10664},
+    kDeviceLineInputHasSinglePoint{12362}, kDeviceLineOutputHasSinglePoint{12363}, kDeviceHasAnalogTrigger{10628}, kDeviceHasRouting{10629},
+    kDeviceMasterTimebase{10739}, kDeviceAuxiliaryTimebase{10741}, kDevice10743{10743},  // 0
+    kDeviceHasTimeEngine{12319}, kDeviceTimeTriggerCount{12609}, kDeviceTimestampCount{12610}, kDeviceCounterResolution{9036},
+    kDeviceCounterResolutionAlias{10655}, kPoweredSensorEnable{12653};  // can be written
 inline constexpr tAttributeKey<tCIWString> kDeviceFirmwareVersion{12224};
 inline constexpr tAttributeID kDeviceCounterOutput9506{9506},  // answered by the timing-engine library, like all that follow
-    kDeviceCounterOutput10635{10635}, kDeviceCounterOutput10657{10657}, kDeviceCounterOutput10658{10658}, kDeviceCounterOutput12123{12123},
-    kDeviceCounterOutput12138{12138}, kDeviceCounterOutput12255{12255}, kDeviceCounterInput10634{10634}, kDeviceCounterInput10654{10654},
-    kDeviceCounterInput12254{12254};
+    kDeviceCounterOutputTriggers{10635}, kDeviceCounterOutput10657{10657}, kDeviceCounterOutput10658{10658}, kDeviceCounterOutput12123{12123},
+    kDeviceCounterOutput12138{12138}, kDeviceCounterOutputSampleModes{12255}, kDeviceCounterInputTriggers{10634}, kDeviceCounterInput10654{10654},
+    kDeviceCounterInputSampleModes{12254};
 }

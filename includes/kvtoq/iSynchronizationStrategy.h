@@ -77,6 +77,7 @@ class iBufferAttributeAccessor : public virtual tObject {
  public:
   virtual nKVVIQ200::iAttribute* queryBufferAttributePtr(u32 id, const tCIWString& channel, tStatus2& status) = 0;
 };
+// The task asks its strategy by this and the next two for an attribute of several devices at once. The attributes stay their experts'.
 class iMultiDeviceBufferAttributeAccessor : public virtual tObject {
  public:
   virtual void queryBufferAttributePtr(u32 id, const tCIWString& channel, tVector<nKVVIQ200::iAttribute*>& attributes, tStatus2& status) = 0;

@@ -103,7 +103,8 @@ class tAttribute : public tAttributeBase {
   bool setValue(u32 newState, const T& value, tStatus2& status) {  // true: changed
     if (status.isFatal()) return false;
     if (!committal && owner && owner->areAttributesLocked(status)) {
-      setStatusAndDescription(-200557, status);
+      constexpr i32 kAttributeLocked = -200557;
+      setStatusAndDescription(kAttributeLocked, status);
       return false;
     }
     check(value, status);  // what is left of a failed copy may well equal the present value

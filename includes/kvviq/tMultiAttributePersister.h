@@ -14,10 +14,11 @@ class tMultiAttributePersister {  // exports one attribute of all lines of a dig
       attributes[0]->exportRequestedValue(writer, status);
       return;
     }
-    writer.writeU32(16, status);
-    writer.writeU32(static_cast<u32>(attributes.size() * (10 + sizeof(T)) + 4), status);
+    constexpr u32 kListTag = 16, kEndTag = 65535, kEntryHeaderSize = 10;
+    writer.writeU32(kListTag, status);
+    writer.writeU32(static_cast<u32>(attributes.size() * (kEntryHeaderSize + sizeof(T)) + sizeof kEndTag), status);
     for (const tAttribute<T>* attribute : attributes) attribute->exportRequestedValue(writer, status);
-    writer.writeU32(65535, status);
+    writer.writeU32(kEndTag, status);
   }
 };
 }

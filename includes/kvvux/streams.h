@@ -20,8 +20,10 @@ class iDataWriter {
   virtual void writeF32(f32 value, i32& status) = 0;
   virtual void writeF64(f64 value, i32& status) = 0;
 };
+// What `writeExternal` is given.
 class iObjectWriter : public iDataWriter {};
 
+// Gives values back in the order and with the types in which they were written.
 class iDataReader {
  public:
   virtual ~iDataReader() = default;
@@ -38,6 +40,7 @@ class iDataReader {
   virtual f32 readF32(i32& status) = 0;
   virtual f64 readF64(i32& status) = 0;
 };
+// What `readExternal` is given.
 class iObjectReader : public iDataReader {};
 
 // An object that can cross a stream: it reads the values in the order in which it wrote them.
@@ -46,10 +49,12 @@ class iExternalizable : public virtual tObject {
   virtual void writeExternal(iObjectWriter& writer, i32& status) const = 0;
   virtual void readExternal(iObjectReader& reader, i32& status) = 0;
 };
+// For what the host keeps a copy of without knowing its class.
 class iCloneable : public virtual tObject {
  public:
   virtual iCloneable* clone(i32& status) const = 0;  // a new object that the caller owns; null on an error
 };
+// What can be both kept and sent: settings, identifiers, descriptions of errors.
 class iCloneableExternalizable : public virtual iCloneable, public virtual iExternalizable {};
 
 // `readInto(member, reader.readU32(status), status)`: the member keeps its value when the read has failed.

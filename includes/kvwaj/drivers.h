@@ -68,6 +68,7 @@ class tDeviceIdentifier {
   tNString hostName;
   tWString deviceName;
 };
+// Tells the user's name of a device to those who have only its GUID.
 class tDeviceIdentifierManager {
  public:
   static void queryDeviceIdentifierByDeviceGUID(tDeviceIdentifier& identifier, nKVJOXT100::tStatus2& status);  // fills in the name

@@ -27,6 +27,7 @@ class iCalibrationManager : public virtual tObject {
   virtual u32 getCalibrationInterval(tStatus2& status) = 0;
   virtual void restoreExternalCalibrationConstants(tStatus2& status) = 0;
 };
+// Measures how warm a device is, for the manager that stores this with a calibration.
 class iCalibrationTemperature : public virtual tObject {
  public:
   virtual f64 getTemperature(tStatus2& status) = 0;  // degrees Celsius; -200338: none to be had
@@ -37,6 +38,7 @@ using nKVJOXT100::tStatus2;
 using nKVVUX100::tClass;
 using nKVVUX100::tObject;
 
+// A manager as a driver client makes it by name: it is told its device, and gives the host the parts of a procedure.
 class iCalibrationManager : public virtual nKVWEZ100::iCalibrationManager {
  public:
   virtual void initialize(nKVWAJ120::tDriverProxy* proxy, tStatus2& status) = 0;

@@ -38,6 +38,7 @@ class tChassisIPAddressRetriever {  // the status is not last
   static void refreshConnectionInfo(const nKVVUX100::tGUID& device, nKVJOXT100::tStatus2& status);
 };
 
+// Gives a chassis's driver client the object that it hands out for updates of the firmware.
 class tDeviceFirmwareManagerFactory {
  public:
   static nKVHUV100::iDeviceFirmwareManager2* create(const nKVVUX100::tGUID& device, nKVJOXT100::tStatus2& status);

@@ -7,6 +7,7 @@ struct tConnectionReestablishingRuntimeData {
   void checkStatus(i32&) const {}  // nothing here can fail to allocate
   nKVVUX100::tGUID device;         // the chassis
 };
+// Names the chassis whose lost connection the host's supervisor makes anew for a task.
 class tConnectionReestablishingSettings : public nKVWAJ100::tPrimitiveSettings {
  public:
   nKVVUX100::iCloneable* clone(i32& status) const override;

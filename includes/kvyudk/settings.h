@@ -15,6 +15,7 @@ struct tBRXChassisWatchdogManagerPrimData {
   void checkStatus(i32&) const {}
   u32 interaction = 0;  // 1: ordinary task, 0: hidden watchdog task
 };
+// Makes a task known to the watchdog manager of its chassis. The chassis's device experts fill it.
 class tBRXChassisWatchdogManagerSettings : public nKVWAJ100::tPrimitiveSettings {
  public:
   nKVVUX100::iCloneable* clone(i32& status) const override;
@@ -29,6 +30,7 @@ struct tChassisDeviceResetSentinelRuntimeData {
   void checkStatus(i32&) const {}
   nKVVUX100::tGUID device;
 };
+// Names the chassis of whose reset a task must hear. The chassis's device experts fill it.
 class tChassisDeviceResetSentinelSettings : public nKVWAJ100::tPrimitiveSettings {
  public:
   nKVVUX100::iCloneable* clone(i32& status) const override;

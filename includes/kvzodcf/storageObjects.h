@@ -34,6 +34,7 @@ class IkojObject {
   virtual i32 getByteSource(u32 propertyID, IkojByteSourceEZPtr& source) = 0;
   virtual i32 setU32(u32 propertyID, u32 value) = 0;
 };
+// The configuration of one host, in which the objects of devices are opened by their GUIDs. Calls give result codes (`statusFromResult`).
 class IkojStorage {
  public:
   virtual ~IkojStorage() = default;

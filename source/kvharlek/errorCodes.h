@@ -13,7 +13,8 @@ enum tErrorCode : i32 {
   kErrorValuesDiffer = -200106,  // must be equal on all channels
   kErrorTimebaseRateUnknown = -200132,
   kErrorDelayNeedsTimebaseRate = -200149,
-  kErrorDeviceNotFound = -200152,  // or its EEPROM layout is not supported
+  kErrorDeviceNotFound = -200152,    // or its EEPROM layout is not supported
+  kErrorInvalidConstants = -200157,  // of a calibration: beyond their limits, of no such kind, or too few bytes
   kErrorPhysicalChannelUnknown = -200170,
   kErrorDeviceAttributeNotAnswered = -200197,
   kErrorTooFewSamplesAfterTrigger = -200213,
@@ -29,6 +30,7 @@ enum tErrorCode : i32 {
   kErrorNoTemperature = -200338,
   kErrorBufferExceedsFIFO = -200341,
   kErrorReferenceTriggerNotFinite = -200358,
+  kErrorSamplesLost = -200361,
   kErrorClockSourceConflict = -200414,
   kErrorDelayWithExternalClock = -200436,
   kErrorCalibrationNotPossible = -200445,
@@ -56,7 +58,9 @@ enum tErrorCode : i32 {
   kErrorTimestampsNotEnabled = -209842,
   kErrorValueNotKnown = -213706,
   kErrorCodeOutOfRange = -223744,
-  kErrorProductNotInTable = -223747,  // or its initializer
-  kErrorFirmwareNotInTable = -223749  // or a capability
+  kErrorProductNotInTable = -223747,   // or its initializer
+  kErrorFirmwareNotInTable = -223749,  // or a capability
+  kWarningRateBelowMinimum = 200027,   // the slowest rate is taken in its place
+  kWarningInvalidCalibration = 200046  // the table of the external calibration is damaged
 };
 }

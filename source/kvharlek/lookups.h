@@ -6,15 +6,15 @@
 namespace nKVHARLEK_1_0 {
 u32 getCartridgeKindCount(u32 kind, tStatus2& status);  // table entries of a module's program; all ones and -50003: no such kind
 
-// Which header field of an EEPROM a set of attribute IDs means: 14687 date, 14688 temperature, 14689; false: none.
+// Which header field of an EEPROM a set of attribute IDs means: kHeaderDate, kHeaderTemperature or kHeaderValue; false: none.
 template <class tHasID>
 bool deduceCalibrationModeFromAttributes(const tHasID& hasID, u32& mode) {
-  if (hasID(6245) || hasID(6242))
-    mode = 14687;
-  else if (hasID(10718))
-    mode = 14689;
-  else if (hasID(6244) || hasID(6247))
-    mode = 14688;
+  if (hasID(kExternalCalibrationDate) || hasID(kSelfCalibrationDate))
+    mode = kHeaderDate;
+  else if (hasID(kHeaderField))
+    mode = kHeaderValue;
+  else if (hasID(kSelfCalibrationTemperature) || hasID(kExternalCalibrationTemperature))
+    mode = kHeaderTemperature;
   else
     return false;
   return true;

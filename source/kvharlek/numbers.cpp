@@ -10,7 +10,7 @@ f64 tScaledConstant::toF64() const {
 }
 
 f64 roundUpIntervalToTimebase(f64 offset, f64 extraTime, f64& interval, f64 timebaseRate, f64 maximumRate) {
-  const f64 ticks = std::ceil((offset + interval) * timebaseRate - 1e-7);
+  const f64 ticks = std::ceil((offset + interval) * timebaseRate - kEqualityTolerance);
   interval = ticks / timebaseRate - offset;
   return std::fmin(1.0 / (interval + extraTime), maximumRate);
 }

@@ -5,6 +5,11 @@
 #include <limits>
 
 namespace nKVHARLEK_1_0 {
+inline constexpr f64 kEqualityTolerance = 1e-7;  // volts, rates and ticks that lie nearer to each other count as equal
+inline constexpr f64 kMillisecondsPerSecond = 1e3, kMicrosecondsPerSecond = 1e6;
+inline constexpr u32 kNanosecondsPerSecond = 1000000000;
+inline constexpr u32 kBitsPerByte = 8;
+
 template <class T>
 T saturateTo(f64 value) {  // toward zero; NaN gives 0
   if (std::isnan(value)) return 0;
@@ -43,8 +48,8 @@ struct tTolerantF64 {  // equal to what lies nearer than the smaller tolerance; 
 inline u32 roundToU32(f64 value) { return saturateTo<u32>(value + 0.5); }
 inline u32 ceilToU32(f64 value) { return saturateTo<u32>(std::ceil(value)); }
 inline u32 floorToU32(f64 value) { return saturateTo<u32>(std::floor(value)); }
-inline u32 ceilToU32Tolerant(f64 value) { return ceilToU32(value - 1e-7); }
-inline u32 floorToU32Tolerant(f64 value) { return floorToU32(value + 1e-7); }
+inline u32 ceilToU32Tolerant(f64 value) { return ceilToU32(value - kEqualityTolerance); }
+inline u32 floorToU32Tolerant(f64 value) { return floorToU32(value + kEqualityTolerance); }
 inline u32 ceilToU32WithTolerance(const tTolerantF64& value) { return ceilToU32(value.value - value.tolerance); }
 inline u32 floorToU32WithTolerance(const tTolerantF64& value) { return floorToU32(value.value + value.tolerance); }
 

@@ -51,8 +51,7 @@ f64 tScaledDecimalRange::getWidth(i32& status) const {
 }
 
 bool tScaledDecimalRange::contains(f64 value, i32& status) const {
-  constexpr f64 kTolerance = 1e-7;
-  return status >= 0 && value >= tTolerantF64{minimum.toF64(), kTolerance} && value <= tTolerantF64{maximum.toF64(), kTolerance};
+  return status >= 0 && value >= tTolerantF64{minimum.toF64(), kEqualityTolerance} && value <= tTolerantF64{maximum.toF64(), kEqualityTolerance};
 }
 
 f64 tScaledDecimalRange::getFractionCovered(f64 low, f64 high, u16 kind, i32& status) const {

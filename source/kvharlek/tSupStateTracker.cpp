@@ -3,7 +3,7 @@
 namespace nKVYOSK100 {
 using namespace nKVWAJ100;
 
-constexpr u32 kFlaggedCodes[] = {kControlCommit, kControlPreStart, kControlStart, kControlStop, kControlPostStop, kControlUncommit};
+constexpr u32 kFlaggedCodes[] = {kControlCommit, kControlPreStart, kControlStart, kControlStop, kControlPostStop, kControlUncommit};  // by tBit
 enum tState : i32 { kInitialized = 10, kConnected = 20, kPrepared = 30, kReserved = 40, kCommitted = 50, kPreStarted = 60, kStarted = 70 };
 
 u32 tSupStateTracker::takesPartIn(i32 code) {

@@ -10,24 +10,25 @@ class tSupStateTracker : public iStateTracker {
  public:
   void beginControlOperation(i32, tStatus2&) override {}
   void endControlOperation(i32 code, tStatus2& status) override;
-  u32 takesPartInCommit() override { return flags & 1; }
-  u32 takesPartInPreStart() override { return flags >> 1 & 1; }
-  u32 takesPartInStart() override { return flags >> 2 & 1; }
-  u32 takesPartInStop() override { return flags >> 3 & 1; }
-  u32 takesPartInPostStop() override { return flags >> 4 & 1; }
-  u32 takesPartInUncommit() override { return flags >> 5 & 1; }
+  u32 takesPartInCommit() override { return flags >> kCommitBit & 1; }
+  u32 takesPartInPreStart() override { return flags >> kPreStartBit & 1; }
+  u32 takesPartInStart() override { return flags >> kStartBit & 1; }
+  u32 takesPartInStop() override { return flags >> kStopBit & 1; }
+  u32 takesPartInPostStop() override { return flags >> kPostStopBit & 1; }
+  u32 takesPartInUncommit() override { return flags >> kUncommitBit & 1; }
   u32 takesPartIn(i32 code) override;
   i32 getState() override { return state; }
 
-  virtual void setTakesPartInCommit(u32 value, tStatus2& status) { setFlag(0, value, status); }
-  virtual void setTakesPartInPreStart(u32 value, tStatus2& status) { setFlag(1, value, status); }
-  virtual void setTakesPartInStart(u32 value, tStatus2& status) { setFlag(2, value, status); }
-  virtual void setTakesPartInStop(u32 value, tStatus2& status) { setFlag(3, value, status); }
-  virtual void setTakesPartInPostStop(u32 value, tStatus2& status) { setFlag(4, value, status); }
-  virtual void setTakesPartInUncommit(u32 value, tStatus2& status) { setFlag(5, value, status); }
+  virtual void setTakesPartInCommit(u32 value, tStatus2& status) { setFlag(kCommitBit, value, status); }
+  virtual void setTakesPartInPreStart(u32 value, tStatus2& status) { setFlag(kPreStartBit, value, status); }
+  virtual void setTakesPartInStart(u32 value, tStatus2& status) { setFlag(kStartBit, value, status); }
+  virtual void setTakesPartInStop(u32 value, tStatus2& status) { setFlag(kStopBit, value, status); }
+  virtual void setTakesPartInPostStop(u32 value, tStatus2& status) { setFlag(kPostStopBit, value, status); }
+  virtual void setTakesPartInUncommit(u32 value, tStatus2& status) { setFlag(kUncommitBit, value, status); }
   void setTakesPartIn(u32 code, tStatus2& status);  // a control code; others change nothing
 
  private:
+  enum tBit : u32 { kCommitBit, kPreStartBit, kStartBit, kStopBit, kPostStopBit, kUncommitBit };
   void setFlag(u32 bit, u32 value, const tStatus2& status) {
     if (!status.isFatal()) flags = value ? flags | 1u << bit : flags & ~(1u << bit);
   }

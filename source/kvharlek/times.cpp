@@ -1,9 +1,9 @@
 #include "times.h"
+#include "numbers.h"
 #include <limits>
 
 namespace nKVHARLEK_1_0 {
 constexpr i128 kOne = i128{1} << 64;
-constexpr u64 kNanosecondsPerSecond = 1000000000;
 
 static u128 magnitudeOf(i128 value) { return value < 0 ? -static_cast<u128>(value) : static_cast<u128>(value); }
 static tFixed64x64 withSign(u128 magnitude, bool isNegative) { return tFixed64x64(static_cast<i128>(isNegative ? -magnitude : magnitude)); }

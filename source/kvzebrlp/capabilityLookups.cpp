@@ -2,6 +2,7 @@
 #include <cmath>
 #include "codeTable.h"
 #include "errorCodes.h"
+#include "numbers.h"
 
 namespace nKVHARLEK_1_0 {
 namespace {
@@ -35,7 +36,7 @@ const tConversionMode* findFirstRecordForRate(std::span<const tConversionMode> m
   if (status.isFatal()) return nullptr;
   for (const tConversionMode& mode : modes) {
     if (mode.rate == 0) return nullptr;
-    if (rate - mode.rate < 1e-7 && fits(mode, limit, count)) return &mode;
+    if (rate - mode.rate < kEqualityTolerance && fits(mode, limit, count)) return &mode;
   }
   status.setCode(kErrorFirmwareNotInTable, "kvovru");
   return nullptr;
@@ -100,7 +101,7 @@ const tCalRanges::tEntry<tCalRanges::tFormat>* tCalRanges::selectRange(const tCa
   f64 bestFraction = 0.0;
   for (const auto& entry : table->formats) {
     const f64 fraction = entry.range->getFractionCovered(low, high, kind, status);
-    if (fraction - bestFraction <= 1e-7) continue;
+    if (fraction - bestFraction <= kEqualityTolerance) continue;
     best = &entry;
     bestFraction = fraction;
   }

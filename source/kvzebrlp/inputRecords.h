@@ -216,9 +216,30 @@ struct tInputTransferRecord {
   bool hasTransfer8972 = false;  // kInputTransfer8972
 };
 
+// Modules that need rules which no table can hold. Those that are not of the family are named by such a rule.
+enum tInputModel : i32 {
+  kNoModel = 0,  // a chassis
+  kModelWithFixedSettling = 2,
+  kModelThatNeedsAC = 3,  // while it feeds a sensor with current; so do 13, 18 and 21
+  kModelWithSupplyPins = 4,
+  kModelWithSensorPerInput = 6,  // cold-junction sensors, which are slow
+  kModelWithSensePins = 7,
+  kModelWithSlowChannels = 8,      // and with a set of constants for each ADC timing mode
+  kModelWithFrontEndSetting = 12,  // in all else like 8
+  kModelWithStatus10761 = 13,
+  kModelLimitedByAlternativeRate = 18,  // has that status too
+  kModelTimedByStep = 20,
+  kOtherModelThatNeedsAC = 21,
+  kP4410Model = 23,
+  kP4420Model = 24,
+  kP4450Model = 25
+};
+constexpr bool hasSlowChannels(i32 model) { return model == kModelWithSlowChannels || model == kModelWithFrontEndSetting; }
+
+// The analog input of a module or chassis, for its experts and its driver client. A null record: the product has nothing of the kind.
 struct tInputRecord {
   u32 channelCount = 0;
-  i32 model = 0;  // by which experts know modules that need rules of their own: 23 P4410, 24 P4420, 25 P4450; 0 chassis
+  i32 model = kNoModel;  // tInputModel
   const tConverterRecord* converter = nullptr;
   const tFrontEndRecord* frontEnd = nullptr;
   const tInputTimingRecord* timing = nullptr;

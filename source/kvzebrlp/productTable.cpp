@@ -248,7 +248,7 @@ constexpr tFrontEndRecord kP4410FrontEnd{.kind = 9,
                                          .voltage = {{-10.501, 10.501}, &kTenVolts},
                                          .ranges = &kP4410Ranges,
                                          .internalChannels = kOwnTerminals};
-constexpr tInputRecord kP4410Input = makeBankInput(4, 23, kDeltaSigmaConverter, kP4410FrontEnd, kDeltaSigmaTiming);
+constexpr tInputRecord kP4410Input = makeBankInput(4, kP4410Model, kDeltaSigmaConverter, kP4410FrontEnd, kDeltaSigmaTiming);
 constexpr tConstantFormat kP4410Constants{.kind = 9, .isOffsetNegated = true, .gainType = 7, .offsetType = 4};
 constexpr tCalRanges::tEntry<tCalRanges::tLimits> kP4410Limits[] = {{&kTenVolts, kConstantLimits}};
 constexpr tCalRanges::tEntry<tCalRanges::tFormat> kP4410Formats[] = {{&kTenVolts, kConstantExponents}};
@@ -292,7 +292,7 @@ constexpr tFrontEndRecord kP4450FrontEnd{.kind = 9,
                                          .excitation = &kP4450Excitation,
                                          .ranges = &kP4450Ranges,
                                          .internalChannels = kOwnTerminals};
-constexpr tInputRecord kP4450Input = makeBankInput(4, 25, kDeltaSigmaConverter, kP4450FrontEnd, kDeltaSigmaTiming);
+constexpr tInputRecord kP4450Input = makeBankInput(4, kP4450Model, kDeltaSigmaConverter, kP4450FrontEnd, kDeltaSigmaTiming);
 constexpr tConstantFormat kP4450Constants{.kind = 10, .isOffsetNegated = true, .gainType = 7, .offsetType = 4};
 constexpr tCalRanges::tEntry<tCalRanges::tLimits> kP4450Limits[] = {{&kBridgeRange, kConstantLimits}};
 constexpr tCalRanges::tEntry<tCalRanges::tFormat> kP4450Formats[] = {{&kBridgeRange, kConstantExponents}};
@@ -368,7 +368,7 @@ constexpr tConverterRecord kP4420Converter{.resolution = 24,
                                            .modes = &kP4420Modes};
 constexpr tInputTimingRecord kP4420Timing{.automaticTimingDivisor = 781};
 constexpr tInputRecord kP4420Input = [] {
-  tInputRecord input = makeBankInput(10, 24, kP4420Converter, kP4420FrontEnd, kP4420Timing);
+  tInputRecord input = makeBankInput(10, kP4420Model, kP4420Converter, kP4420FrontEnd, kP4420Timing);
   input.isSlow = true;
   return input;
 }();

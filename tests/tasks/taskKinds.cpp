@@ -5,9 +5,9 @@ namespace nHostTest {
 namespace {
 using tTopics = std::vector<tTopic>;
 using tNames = tVector<tCIWString>;
-constexpr i32 kHighResolution = 10195, kHighSpeed = 14712, kBest50HzRejection = 14713, kAutomatic = 16097;
+constexpr i32 kBest50HzRejection = 14713, kAutomatic = 16097;
 constexpr i32 kWithStatus = 16063, kOneCounter = 10105, kHighFrequency = 10157, kLargeRange = 10205;
-constexpr i32 kCountUp = 10128, kCountDown = 10124, kCountByTerminal = 10326, kPoll = 12524, kYield = 12525;
+constexpr i32 kPoll = 12524, kYield = 12525;
 constexpr i32 kZeroVolts = 12526, kKeepValue = 12528;
 constexpr tJZTimeAbsolute kSoon{0, 3800001000}, kLater{1ull << 63, 3800002000};
 
@@ -121,7 +121,7 @@ std::vector<tTaskKind> makeKinds() {
       {{kOnTiming, kSampleTimingType, {kSampleClock, kChangeDetection, kChangeDetection}},
        {kOnTiming, kChangeDetectionLines1, {tNames{u"Dev1Bank1/port0/line0"}, tNames{u"Dev1Bank2/port0/line1"}, tNames{}}}}};
   const tTopics lineInputs = inputTopics(u"/Dev1/PFI", kDigitalInputTransferMechanism);
-  const tTopics lineOutputs = outputTopics(u"/Dev1/PFI", kDigitalOutputTransferMechanism, kDigitalOutput8805);
+  const tTopics lineOutputs = outputTopics(u"/Dev1/PFI", kDigitalOutputTransferMechanism, kDigitalRegenerateOnboard);
   const tTopic lineClock = clockAt({1000, 30000, 1e6, 5e7});
   const auto linesFor = [](i32 usage) {
     return std::vector<tTaskKind::tChannel>{{u"Dev1Bank1/port0/line0:3", usage}, {u"Dev1Bank2/port0", usage}, {u"Dev1Bank1/port0/line6", usage}};

@@ -127,7 +127,7 @@ constexpr tDefault kChassisDevice[] = {{kInputSyncLost.status}, {kOutputSyncLost
 constexpr tDefault kChassisChannel[] = {
     {kDigitalInputTransferMechanism, kDMA},   {kDigitalOutputTransferMechanism, kDMA}, {kDigitalInputTransferCondition, 10241},
     {kDigitalOutputTransferCondition, 10242}, {kDigitalInputBulkTransferSize, 32768},  {kDigitalOutputBulkTransferSize, 32768},
-    {kDigitalInputBulkTransferCount},         {kDigitalOutputBulkTransferCount},       {kDigitalOutput8805, 0, kFlags}};
+    {kDigitalInputBulkTransferCount},         {kDigitalOutputBulkTransferCount},       {kDigitalRegenerateOnboard, 0, kFlags}};
 
 constexpr tDefault kModuleDevice[] = {{kLineRequestID, kAllOnes}, {kSlotNumber}, {kModuleStatus}};
 constexpr tDefault kModuleChannel[] = {{kModuleLineFilterWidth}, {kModuleFilterEnable, 0, kFlags}, {kModuleFilterInterval, 0.0, kAnyNumber}};

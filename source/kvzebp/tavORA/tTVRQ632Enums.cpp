@@ -31,12 +31,11 @@ constexpr tMode kModes[] = {{kVoltage, -60, 60, 0, 0},
 
 i32 tTVRQ632Enums::getModeCode(i32 usage, f64 low, f64 high, i32 wires, i32 bridge, tStatus2& status) {
   if (status.isFatal()) return -1;
-  constexpr f64 kTolerance = 1e-7;
   constexpr i32 kBridgeUsages[] = {kStrainGage, kVoltageWithExcitation, kForceBridge, kPressureBridge, kTorqueBridge, kBridge};
   const bool isBridge = std::ranges::find(kBridgeUsages, usage) != std::end(kBridgeUsages);
   for (const tMode& mode : kModes)
     if (mode.usage == (isBridge ? kBridge : usage) && (mode.detail == 0 || mode.detail == (isBridge ? bridge : wires)) &&
-        low == tTolerantF64{mode.low, kTolerance} && high == tTolerantF64{mode.high, kTolerance})
+        low == tTolerantF64{mode.low, kEqualityTolerance} && high == tTolerantF64{mode.high, kEqualityTolerance})
       return mode.code;
   status.setCode(kStatusUnexpected, "kvovru");
   return -1;

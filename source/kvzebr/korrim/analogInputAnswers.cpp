@@ -1,4 +1,5 @@
 #include "attributeAnswers.h"
+#include "numbers.h"
 #include "tAIFrontEndIntervalConstraintAlgorithm.h"
 #include <algorithm>
 #include <cmath>
@@ -36,17 +37,18 @@ std::optional<f64> findScanRate(const tDevice& device, u32 channelCount) {
   const u32 ticks = channelCount - 1 < converter->scanTicks.size() ? converter->scanTicks[channelCount - 1] : converter->singleChannelTicks;
   const f64 timebase = device.product->timebases->rate;
   const tChassisRecord& chassis = *device.carrier->chassis;
-  const f64 wholeTicks = std::ceil((chassis.convertOffset + ticks / timebase) * timebase - 1e-7);
+  const f64 wholeTicks = std::ceil((chassis.convertOffset + ticks / timebase) * timebase - kEqualityTolerance);
   const f64 rate = 1 / (wholeTicks / timebase - chassis.convertOffset + chassis.extraScanTime);
   return std::min(rate, findConversionRate(*device.carrier, &tConverterRecord::multiChannelTicks).value_or(rate));
 }
 
 template <bool hasOneChannel>
 std::optional<f64> findMaximumRate(const tDevice& device) {
+  constexpr f64 kSlowChannelRate = 100;
   const tInputRecord& input = inputOf(device);
   if (const auto rate = findOversampledRate(device))
-    return input.model == 18 ? device.product->timebases->rate / input.timing->sampleClockDivisor.minimum : rate;
-  if (hasOneChannel && (input.model == 8 || input.model == 12)) return 100.0;
+    return input.model == kModelLimitedByAlternativeRate ? device.product->timebases->rate / input.timing->sampleClockDivisor.minimum : rate;
+  if (hasOneChannel && hasSlowChannels(input.model)) return kSlowChannelRate;
   if (device.product->processor) return findScanRate(device, hasOneChannel ? 1 : input.channelCount);
   return findConversionRate(*device.product, hasOneChannel ? &tConverterRecord::singleChannelTicks : &tConverterRecord::multiChannelTicks);
 }
@@ -178,32 +180,33 @@ std::optional<tVector<i32>> listInputSampleModes(const tDevice& device) {
 }
 
 constexpr tAttributeAnswer kAnswers[] = {
-    {kDevice9016, [](const tDevice& device) { return listUnlessEmpty(fieldOf(device.product->typicalRates, &tTypicalRates::inputClock)); }},
-    {kDevice9017, by<getBufferSize>},
-    {kDevice9018, [](const tDevice& device) { return device.product->isOnDemandOnly; }},
+    {kDeviceTypicalInputClockRates,
+     [](const tDevice& device) { return listUnlessEmpty(fieldOf(device.product->typicalRates, &tTypicalRates::inputClock)); }},
+    {kDeviceInputBufferSize, by<getBufferSize>},
+    {kDeviceIsOnDemandOnly, [](const tDevice& device) { return device.product->isOnDemandOnly; }},
     {kDevice9019, [](const tDevice&) { return tVector<tCIWString>(); }},
-    {kDevice9021, by<getBasicRate>},
+    {kDeviceInputBasicRate, by<getBasicRate>},
     {kDeviceInputRangeHighs, by<listLimits<&tScaledDecimalRange::maximum>>},
     {kDeviceInputRangeLows, by<listLimits<&tScaledDecimalRange::minimum>>},
-    {kDevice9025, [](const tDevice& device) { return fieldOf(inputOf(device).converter, &tConverterRecord::resolution).value_or(0); }},
+    {kDeviceInputResolution, [](const tDevice& device) { return fieldOf(inputOf(device).converter, &tConverterRecord::resolution).value_or(0); }},
     {kDeviceInputTerminalConfigurations, by<listInputWirings>},
-    {kDevice9038, [](const tDevice& device) { return nonzero(fieldOf(device.product->typicalRates, &tTypicalRates::input)); }},
+    {kDeviceTypicalInputRate, [](const tDevice& device) { return nonzero(fieldOf(device.product->typicalRates, &tTypicalRates::input)); }},
     {kDeviceInputTransferMechanisms, by<listTransferMechanisms>},
-    {kDevice9047, [](const tDevice& device) { return fieldOf(frontEndOf(device), &tFrontEndRecord::scanListSize).value_or(0); }},
+    {kDeviceScanListSize, [](const tDevice& device) { return fieldOf(frontEndOf(device), &tFrontEndRecord::scanListSize).value_or(0); }},
     {kDeviceInputTriggers, [](const tDevice& device) { return listTriggers(inputOf(device).triggers); }},
     {kDeviceInputSingleChannelRate, by<findMaximumRate<true>>},
     {kDeviceInputMultiChannelRate, by<findMaximumRate<false>>},
     {kDeviceInputMinimumRate, by<findMinimumRate>},
     {kDeviceHasSeveralInputs, by<hasSeveralInputs>},
     {kDeviceInputCouplings, by<listCouplings>},
-    {kDevice10645, [](const tDevice& device) { return listUnlessEmpty(fieldOf(frontEndOf(device), &tFrontEndRecord::filterCutoffs)); }},
+    {kDeviceFilterCutoffs, [](const tDevice& device) { return listUnlessEmpty(fieldOf(frontEndOf(device), &tFrontEndRecord::filterCutoffs)); }},
     {kDeviceVoltageRanges, by<listRanges<tUsage::kVoltage, kVoltageQuantity>>},
     {kDeviceCurrentRanges, by<listRanges<tUsage::kCurrent, kCurrentQuantity>>},
     {kDeviceResistanceRanges, by<listRanges<tUsage::kResistance, kResistanceQuantity>>},
     {kDeviceExcitedVoltageRanges, by<listRanges<tUsage::kVoltageWithExcitation, kRatioQuantity>>},
     {kDeviceBridgeRanges, by<listRanges<tUsage::kBridge, kRatioQuantity>>},
-    {kDevice10697, by<listExcitations<&tExcitationTable::voltage, kVoltageQuantity>>},
-    {kDevice10699, by<listExcitations<&tExcitationTable::current, kCurrentQuantity>>},
+    {kDeviceExcitationVoltages, by<listExcitations<&tExcitationTable::voltage, kVoltageQuantity>>},
+    {kDeviceExcitationCurrents, by<listExcitations<&tExcitationTable::current, kCurrentQuantity>>},
     {kDeviceInputTimingEngines, by<listTimingEngines>},
     {kDeviceInternalChannels, by<listInternalChannels>},
     {kDeviceInputSampleModes, by<listInputSampleModes>}};

@@ -65,13 +65,13 @@ constexpr tAttributeAnswer kAnswers[] = {
        return listOffered({{true, kOnDemand}, {isClocked(device), kSampleClock}});
      }},
     {kDeviceOutputRate, by<getClockRate>},
-    {kDevice9030, [](const tDevice& device) { return outputOf(device).resolution; }},
-    {kDevice9031, [](const tDevice& device) { return listAll(outputOf(device).offsets); }},
+    {kDeviceOutputResolution, [](const tDevice& device) { return outputOf(device).resolution; }},
+    {kDeviceOutputOffsets, [](const tDevice& device) { return listAll(outputOf(device).offsets); }},
     {kDeviceOutputRangeMagnitudes, [](const tDevice& device) { return listAll(outputOf(device).references); }},
-    {kDevice9039, [](const tDevice& device) { return nonzero(fieldOf(device.product->typicalRates, &tTypicalRates::output)); }},
+    {kDeviceTypicalOutputRate, [](const tDevice& device) { return nonzero(fieldOf(device.product->typicalRates, &tTypicalRates::output)); }},
     {kDeviceOutputTransferMechanisms, by<listTransferMechanisms>},
-    {kDevice9045, by<getRangeLimit<&tLimits::minimum>>},
-    {kDevice9046, by<getRangeLimit<&tLimits::maximum>>},
+    {kDeviceOutputMinimum, by<getRangeLimit<&tLimits::minimum>>},
+    {kDeviceOutputMaximum, by<getRangeLimit<&tLimits::maximum>>},
     {kDeviceOutputTriggers,
      [](const tDevice& device) {
        return listOffered({{outputOf(device).triggers.start, kStartTriggerEvent}, {outputOf(device).triggers.pause, kPauseTrigger}});

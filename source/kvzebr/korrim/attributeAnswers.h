@@ -81,6 +81,4 @@ tVector<i32> listTerminalConfigurations(const tChannelRecord* channel);  // null
 tVector<i32> listTriggers(const tTriggerSupport& triggers);
 tVector<i32> listSampleModes(bool hasSinglePoint);
 i32 getDMAMechanism(const tReflectedDevice& device);
-inline constexpr i32 kInterrupts = 10204;    // a transfer mechanism as well
-inline constexpr i32 kPauseTrigger = 12489;  // beside kStartTriggerEvent and kReferenceTriggerEvent
 }

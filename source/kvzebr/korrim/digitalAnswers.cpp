@@ -108,8 +108,8 @@ std::optional<T> findTypical(const tDevice& device) {
 constexpr tAttributeAnswer kAnswers[] = {{kDevice9033, by<findTypical<u32, &tTypicalRates::tLines::inputValue>>},
                                          {kDevice9034, by<findTypical<u32, &tTypicalRates::tLines::outputValue>>},
                                          {kDevice9050, by<findTypical<u32, &tTypicalRates::tLines::clockValue>>},
-                                         {kDevice9040, by<findTypical<f64, &tTypicalRates::tLines::input>>},
-                                         {kDevice9041, by<findTypical<f64, &tTypicalRates::tLines::output>>},
+                                         {kDeviceTypicalLineInputRate, by<findTypical<f64, &tTypicalRates::tLines::input>>},
+                                         {kDeviceTypicalLineOutputRate, by<findTypical<f64, &tTypicalRates::tLines::output>>},
                                          {kDeviceLineInputTriggers, by<listLineTriggers<kInput>>},
                                          {kDeviceLineOutputTriggers, by<listLineTriggers<kOutput>>},
                                          {kDeviceLineInputMaximumRate, by<findMaximumRate<kInput>>},
@@ -118,11 +118,11 @@ constexpr tAttributeAnswer kAnswers[] = {{kDevice9033, by<findTypical<u32, &tTyp
                                          {kDeviceLineOutputCount, by<countLines<kOutput>>},
                                          {kDeviceLineInputClocked, by<isClocked<kInput>>},
                                          {kDeviceLineOutputClocked, by<isClocked<kOutput>>},
-                                         {kDevice10662, by<hasClockedTiming>},
+                                         {kDeviceLinesHaveClockedTiming, by<hasClockedTiming>},
                                          {kDeviceLineInputSampleModes, by<listLineSampleModes<kInput>>},
                                          {kDeviceLineOutputSampleModes, by<listLineSampleModes<kOutput>>},
-                                         {kDevice12362, by<hasSinglePoint<kInput>>},
-                                         {kDevice12363, by<hasSinglePoint<kOutput>>}};
+                                         {kDeviceLineInputHasSinglePoint, by<hasSinglePoint<kInput>>},
+                                         {kDeviceLineOutputHasSinglePoint, by<hasSinglePoint<kOutput>>}};
 }
 
 constinit const std::span<const tAttributeAnswer> kDigitalAnswers{kAnswers};

@@ -26,7 +26,8 @@ static auto findCounterField(const tReflectedDevice& device) {
 
 static constexpr tAttributeAnswer kAnswers[] = {
     {kDeviceTransferValue, [](const tReflectedDevice& device) { return fieldOf(device.product->transfer, &tTransferRecord::deviceValue); }},
-    {kDevice10628, [](const tReflectedDevice& device) { return device.product->analogInput && device.product->analogInput->analogTrigger; }},
+    {kDeviceHasAnalogTrigger,
+     [](const tReflectedDevice& device) { return device.product->analogInput && device.product->analogInput->analogTrigger; }},
     {kDeviceHasRouting, [](const tReflectedDevice& device) { return device.product->channels && *device.product->channels->routableRegistrar; }},
     {kDeviceMasterTimebase, [](const tReflectedDevice& device) { return fieldOf(device.product->timebases, &tTimebaseRecord::masterTimebase); }},
     {kDeviceMasterTimebaseRate, by<findMasterTimebaseRate>},
@@ -40,25 +41,29 @@ static constexpr tAttributeAnswer kAnswers[] = {
     {kDevice10743, [](const tReflectedDevice&) { return 0; }},
     {kDeviceHasTimeEngine,
      [](const tReflectedDevice& device) { return fieldOf(timeSyncOf(*device.carrier), &tTimeSyncRecord::triggerCount).value_or(0) > 0; }},
-    {kDevice12609, [](const tReflectedDevice& device) { return fieldOf(timeSyncOf(*device.product), &tTimeSyncRecord::triggerCount).value_or(0); }},
-    {kDevice12610, [](const tReflectedDevice& device) { return fieldOf(timeSyncOf(*device.product), &tTimeSyncRecord::timestampCount).value_or(0); }},
-    {kDevice9042, [](const tReflectedDevice& device) { return nonzero(fieldOf(device.product->typicalRates, &tTypicalRates::counter)); }},
+    {kDeviceTimeTriggerCount,
+     [](const tReflectedDevice& device) { return fieldOf(timeSyncOf(*device.product), &tTimeSyncRecord::triggerCount).value_or(0); }},
+    {kDeviceTimestampCount,
+     [](const tReflectedDevice& device) { return fieldOf(timeSyncOf(*device.product), &tTimeSyncRecord::timestampCount).value_or(0); }},
+    {kDeviceTypicalCounterRate,
+     [](const tReflectedDevice& device) { return nonzero(fieldOf(device.product->typicalRates, &tTypicalRates::counter)); }},
     {kDeviceInputTimingTypes,
      [](const tReflectedDevice& device) {
        const tCounterRecord* counters = device.product->counters;
        return listOffered({{true, kSampleClock}, {true, kOnDemand}, {counters && counters->counterCount == 0, kUnclocked}});
      }},
-    {kDevice9035, by<findCounterField<&tCounterRecord::timebaseRate>>},
-    {kDevice10656, by<findCounterField<&tCounterRecord::timebaseRate>>},
-    {kDevice9036, by<findCounterField<&tCounterRecord::resolution>>},
-    {kDevice10655, by<findCounterField<&tCounterRecord::resolution>>}};
+    {kDeviceCounterTimebaseRate, by<findCounterField<&tCounterRecord::timebaseRate>>},
+    {kDeviceCounterTimebaseRateAlias, by<findCounterField<&tCounterRecord::timebaseRate>>},
+    {kDeviceCounterResolution, by<findCounterField<&tCounterRecord::resolution>>},
+    {kDeviceCounterResolutionAlias, by<findCounterField<&tCounterRecord::resolution>>}};
 
 // Answered by the timing engine, unless a table above has an answer.
-static constexpr u32 kCounterOutputIDs[] = {kDeviceCounterOutput9506,  kDeviceCounterOutput10635, kDeviceCounterOutput10657,
-                                            kDeviceCounterOutput10658, kDeviceCounterOutput12123, kDeviceCounterOutput12138,
-                                            kDeviceCounterOutput12255};
-static constexpr u32 kCounterInputIDs[] = {
-    kDeviceCounterInput10634, kDeviceCounterInput10654, kDeviceCounterInput12254, kDevice9035, kDevice10656, kDevice9036, kDevice10655};
+static constexpr u32 kCounterOutputIDs[] = {kDeviceCounterOutput9506,       kDeviceCounterOutputTriggers, kDeviceCounterOutput10657,
+                                            kDeviceCounterOutput10658,      kDeviceCounterOutput12123,    kDeviceCounterOutput12138,
+                                            kDeviceCounterOutputSampleModes};
+static constexpr u32 kCounterInputIDs[] = {kDeviceCounterInputTriggers,  kDeviceCounterInput10654,        kDeviceCounterInputSampleModes,
+                                           kDeviceCounterTimebaseRate,   kDeviceCounterTimebaseRateAlias, kDeviceCounterResolution,
+                                           kDeviceCounterResolutionAlias};
 
 void tAttributeReflector::initialize(const tNString& hostName, const tGUID& newDevice, const tProductDescriptor& product, tStatus2& status) {
   tWString wideName;
@@ -99,7 +104,7 @@ void tAttributeReflector::getAttribute(u32 attributeID, const tCIWString& channe
   }
   tStatus2 dropped;  // the attribute counts as answered
   timingEngine.getAttribute(attributeID, channel, receiver, dropped);
-  const bool isTriggerList = attributeID == kDeviceCounterInput10634 || attributeID == kDeviceCounterOutput10635;
+  const bool isTriggerList = attributeID == kDeviceCounterInputTriggers || attributeID == kDeviceCounterOutputTriggers;
   if (device.product->isOnDemandOnly && isTriggerList) receiver.assign(nKVJOK100::tValue<tVector<i32>>(), status);
 }
 }

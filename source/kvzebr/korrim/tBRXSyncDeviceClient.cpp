@@ -55,14 +55,13 @@ void tBRXSyncDeviceClient::createOutput(const tPort& port, tStatus2& status) {
 }
 
 void tBRXSyncDeviceClient::startInput(const tPort& port, u32 counter, tStatus2& status) {
-  constexpr i32 kUp = 10128;
   {
     const tAutoMutex guard(lock, status);
     tHiddenTask task(u"", target.getText(), status);
     task.addChannels(port.chassis + formatWide("/_ctr%u", counter), kCounterInput, kCountEdges, status);
     task.setOnChannels(kCountInput.terminal, u"/" + port.name + u"line0", status);
     task.setOnChannels(kCountEdge, kRising, status);
-    task.setOnChannels(kCountDirection, kUp, status);
+    task.setOnChannels(kCountDirection, kCountUp, status);
     task.setOnChannels(kCountInitialValue, 0, status);
     if (status.isFatal() || !tryAllocating(status, [&] { inputs.push_back({std::move(task), &port}); })) return;
   }

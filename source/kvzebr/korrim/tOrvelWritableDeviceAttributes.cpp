@@ -11,8 +11,7 @@ namespace nKVOVR100 {
 using nKVJOK100::iValue, nKVJOK100::tValue;
 
 enum tSensorRequest : u32 { kReadEnable = 1400, kWriteEnable, kReadSupply, kWriteSupply };
-constexpr i32 kBothKinds = 16147;
-constexpr tCodeRow<i32> kKinds[] = {{kDC, 3}, {kBothKinds, 4}, {kAC, 5}};
+constexpr tCodeRow<i32> kKinds[] = {{kDC, 3}, {kACAndDC, 4}, {kAC, 5}};
 
 void tOrvelWritableDeviceAttributes::initialize(const tNString& newHostName, const tGUID& newDevice, const tProductDescriptor& newProduct,
                                                 tStatus2& status) {

@@ -157,7 +157,7 @@ void setOutputMiscWords(const tProductDescriptor& module, nKVOVR100::tBRXCartrid
   const u32 kindCount = getCartridgeKindCount(module.processor->kind, status);
   if (status.isFatal()) return;
   settings.kindCount = kindCount;
-  settings.hasConverterFlag = output.isUnipolar;
+  settings.hasConverterProgram = output.isUnipolar;
   settings.resolution = output.resolution;
 }
 }

@@ -28,7 +28,7 @@ struct tAIFrontEndChannelRecord {  // one channel of a scan
   i32 usageRow = 0;  // 44: none
   i32 resistanceCode = 0;
   tVector<u32> calibrationWords;
-  i32 excitationIdleBehavior = 12528;  // cannot be switched off
+  i32 excitationIdleBehavior = kIdleHeld;
   u32 isFiltered = 0, quarterBridgeCompletion = 0;
   i32 isOfChassis = 0;
   u32 reserved1 = 0;

@@ -16,7 +16,7 @@ struct tBRXCartridgeDIODirectionSettings : tSettings<tBRXCartridgeDIODirectionSe
   u32 undrivenMask = 0, drivenMask = 0;  // input or tristate; output and not tristate
   i32 userCode = 0;                      // who works with the module: the description of a settings manager
   tWString user;
-  u32 isUnbuffered = 0;  // kDigitalInput6288 is 0
+  u32 isUnbuffered = 0;  // kLinesMayBeBuffered is 0
   tGUID device;          // in a task the chassis; the module when it is brought up
   u32 hasWatchdog = 0;
 };
@@ -63,7 +63,7 @@ struct tPortLineMask {
 // `tBRXChassisCDIOImmedDigSettingsBuilder` fills it.
 struct tBRXChassisImmedDigSettings : tSettings<tBRXChassisImmedDigSettings, nKVJWR110::tImmedDigSettings> {
   static auto fields(auto& s) {
-    return tieFields(s.ports, s.user, s.userCode, s.primingValue, s.filterInterval, s.filterCounts, s.busID, s.serialPrimitive, s.isModeZero,
+    return tieFields(s.ports, s.user, s.userCode, s.primingValue, s.filterInterval, s.filterCounts, s.busID, s.serialPrimitive, s.isOnDemand,
                      s.direction, s.chassis);
   }
   tVector<tPortLineMask> ports;
@@ -73,7 +73,7 @@ struct tBRXChassisImmedDigSettings : tSettings<tBRXChassisImmedDigSettings, nKVJ
   tVector<u32> filterCounts;
   u32 busID = 0;
   tGeneralIdentifier serialPrimitive;
-  u32 isModeZero = 1, direction = 0;
+  u32 isOnDemand = 1, direction = 0;
   tChassisLayoutRecord chassis;
 };
 
@@ -98,7 +98,7 @@ struct tQRT5InputDMATransferSettings : tSettings<tQRT5InputDMATransferSettings> 
   static auto fields(auto& s) {
     return tieFields(s.acquisitionMode, s.isRetriggered, s.transferID, s.timingID, s.identifier, s.sampleWidth, s.hasWatchdog);
   }
-  i32 acquisitionMode = 2;  // 1 continuous, 2 finite
+  i32 acquisitionMode = kCountedAcquisition;
   u32 isRetriggered = 0;
   u32 transferID = kAllOnes, timingID = kAllOnes;
   tGeneralIdentifier identifier;
@@ -119,7 +119,7 @@ struct tQRT5InputTimingControllerSettings : tSettings<tQRT5InputTimingController
   u32 reserved2 = 1;  // 0 in tasks
   i32 isPausable = 0;
   u32 posttriggerSamples = 0;
-  i32 acquisitionMode = 0;  // 1 continuous, 2 finite
+  i32 acquisitionMode = 0;  // tAcquisitionCode
   u32 pretriggerSamples = 0, isRetriggered = 0;
   u32 startDelay = 0;  // ticks
   u32 divisor = 0;     // of the sample timebase

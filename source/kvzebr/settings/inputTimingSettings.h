@@ -1,4 +1,5 @@
 #pragma once
+#include "errorCodes.h"
 #include "settingsRecords.h"
 
 namespace nKVOVR100 {
@@ -25,7 +26,7 @@ struct tTimingControllerRecord {  // clocks, triggers and counts of an input tas
   u32 isTimerUsed = 0, ticksPerTimebasePeriod = 0, startDelay = 0, reserved2 = 0;  // timer of a delta-sigma module
   i32 timerMode = 0;
   u32 reserved3 = 1, timerDivisor = 0, oversampling = 0, reserved4 = 0;
-  i32 acquisitionMode = 1;  // 1 continuous, 2 finite
+  i32 acquisitionMode = kEndlessAcquisition;
   u32 pretriggerSamples = 0, posttriggerSamples = 0;
   std::array<u32, 2> triggerCounts{};
   u32 samplePeriod = 0;  // ms
@@ -59,7 +60,7 @@ struct tSubsystemControlRecord {
   std::array<u32, 2> reserved1{kAllOnes, kAllOnes};
   u8 segment = 0;
   u32 spansSegments = 0;
-  i32 overrunCode = -200361;
+  i32 overrunCode = kErrorSamplesLost;
 };
 
 struct tKorrimSubsystemResourceRecord {  // the bank's identity and the primitives that work with it

@@ -19,10 +19,10 @@ inline constexpr i32 kSamplingMode = 2, kClockedOutputMode = 3;  // the first al
 // Tells the slot the kind of its module, the resolution and the mode of work. The module's experts and `tModuleProcessor` fill it.
 struct tBRXCartridgeMiscSettings : tSettings<tBRXCartridgeMiscSettings> {
   static auto fields(auto& s) {
-    return tieFields(s.kindCount, s.hasNoConverterFlag, s.hasConverterFlag, s.isKindNine, s.resolution, s.mode, s.runtimeData);
+    return tieFields(s.kindCount, s.hasNoConverterProgram, s.hasConverterProgram, s.isKindNine, s.resolution, s.mode, s.runtimeData);
   }
-  u32 kindCount = 0;                                 // by the kind of the module: 2, 3, 8 or 18
-  i32 hasNoConverterFlag = 0, hasConverterFlag = 0;  // of analog outputs the second means unipolar, and the first stays 0
+  u32 kindCount = 0;                                       // by the kind of the module: 2, 3, 8 or 18
+  i32 hasNoConverterProgram = 0, hasConverterProgram = 0;  // see tInputRecord; of analog outputs the second means unipolar
   i32 isKindNine = 0;
   u32 resolution = 10;  // of the converter, in bits
   i32 mode = 0;         // kSamplingMode, kClockedOutputMode, or 0

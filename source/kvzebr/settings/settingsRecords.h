@@ -5,7 +5,9 @@
 // Records that settings of several kinds hold. IDs are those of other runtime primitives, all ones for none. Members called `reserved`
 // have no writer in the library, unless their comment tells of one; they go with their values.
 namespace nKVOVR100 {
-struct tScaledDecimalRecord {
+enum tAcquisitionCode : i32 { kEndlessAcquisition = 1, kCountedAcquisition = 2 };  // of inputs: kContinuous, kFinite
+
+struct tScaledDecimalRecord {  // a tScaledDecimal as it travels
   static auto fields(auto& r) { return tieFields(r.mantissa, r.exponent, r.kind); }
   constexpr tScaledDecimalRecord(const tScaledDecimal& value = {})
       : mantissa(value.mantissa), exponent(value.exponent), kind(static_cast<i16>(value.kind)) {}
@@ -29,11 +31,12 @@ struct tChassisLayoutRecord {
   u32 slotCount = 0, segmentCount = 0, slotsPerSegment = 0;
 };
 
-struct tDMAAdaptorRecord {
+enum tAdaptorTransfer : u8 { kPolledAdaptor = 0, kDMAAdaptor = 2 };
+struct tDMAAdaptorRecord {  // joins the modules of one segment to a stream
   static auto fields(auto& r) { return tieFields(r.slotMask, r.reserved, r.transferCode, r.isInput, r.moreReserved); }
-  u32 slotMask = 0;                  // of its segment
-  u8 reserved = 3;                   // every transfer writes 0
-  u8 transferCode = 0, isInput = 0;  // the code: 2 DMA, 0 polled
+  u32 slotMask = 0;  // of its segment
+  u8 reserved = 3;   // every transfer writes 0
+  u8 transferCode = kPolledAdaptor, isInput = 0;
   std::array<u8, 2> moreReserved{};
 };
 }

@@ -8,7 +8,6 @@
 
 namespace nKVOVR100 {
 namespace {
-constexpr i32 kHighSpeed = 14712, kHighResolution = 10195;  // of kADCTimingMode: a second set of constants
 constexpr i32 kNoneFits = -1;
 
 struct tPlace {
@@ -79,7 +78,7 @@ tConstantFinder::tConstantFinder(const tProductDescriptor& product, const tCalib
       status(status),
       dataSize(dataSize),
       kind(context.getValue(kConstantKind, status)),
-      model(product.analogInput ? product.analogInput->model : 0) {
+      model(product.analogInput ? product.analogInput->model : kNoModel) {
   const tCalibrationRecord* calibration = product.calibration;
   const tConstantFormat* format = calibration ? calibration->inputConstants ? calibration->inputConstants : calibration->outputConstants : nullptr;
   if (!format) status.setCode(kStatusUnexpected, "kvovru");
@@ -96,10 +95,9 @@ tConstantFinder::tConstantFinder(const tProductDescriptor& product, const tCalib
 
 template <std::size_t n>
 i32 tConstantFinder::findRange(const tRangeRow (&rows)[n]) {
-  constexpr f64 kTolerance = 1e-7;
   const f64 high = get(kInputRangeHigh), low = get(kInputRangeLow);
   for (const tRangeRow& row : rows)
-    if (high == tTolerantF64{row.high, kTolerance} && low == tTolerantF64{row.low, kTolerance}) return row.index;
+    if (high == tTolerantF64{row.high, kEqualityTolerance} && low == tTolerantF64{row.low, kEqualityTolerance}) return row.index;
   refuse(kStatusNotSupportedValue);
   return kNoneFits;
 }
@@ -112,7 +110,7 @@ tPlace tConstantFinder::findInPair(u64 start, i32 otherKinds) {
 
 tPlace tConstantFinder::findByChannel() {
   const u64 channel = getChannel(), size = gain + offset + extra;
-  if (kind != kAdditionalConstant) return findInPair(size * channel, kErrorNoSuchConstant);
+  if (kind != kAdditionalConstant) return findInPair(size * channel, kErrorInvalidConstants);
   const u32 channelCount = product.analogOutput ? product.analogOutput->channelCount : 0;
   return {channelCount * size + additional * channel, additional};
 }
@@ -157,7 +155,7 @@ tPlace tConstantFinder::findByRange() {
   constexpr i32 kPolynomial[] = {kFourthCoefficient, kThirdCoefficient, kGain, kOffset};
   if (context.hasKey(kConstantGroup)) {
     const auto found = std::ranges::find(kPolynomial, kind);
-    return found == std::end(kPolynomial) ? refuse(kErrorNoSuchConstant)
+    return found == std::end(kPolynomial) ? refuse(kErrorInvalidConstants)
                                           : tPlace{auxiliary * static_cast<u64>(found - std::begin(kPolynomial)), auxiliary};
   }
   constexpr tRangeRow kRanges[] = {{10, -10, 0}, {5, -5, 1}, {1, -1, 2}, {0.2, -0.2, 3}};
@@ -168,7 +166,7 @@ tPlace tConstantFinder::findByRange() {
 tPlace tConstantFinder::findBySmallRange() {
   constexpr tRangeRow kRanges[] = {{0.078125, -0.078125, 0}, {0.08, -0.08, 0}, {2.5, -2.5, 1}};
   i32 range = findRange(kRanges);
-  if (model == 8 || model == 12) {
+  if (hasSlowChannels(model)) {
     const i32 timing = get(kADCTimingMode);
     if (timing != kHighSpeed && timing != kHighResolution) return {0, dataSize};
     if (timing == kHighSpeed) range += 2;
@@ -181,9 +179,9 @@ tPlace tConstantFinder::findByPolarity() {
   const bool isInput = context.hasKey(kInputRangeHigh);
   const f64 low = isInput ? get(kInputRangeLow) : get(kDACRangeLow);
   if (!isInput) get(kDACRangeHigh);  // it must be there
-  const u64 unipolarSet = std::fabs(low) < 1e-7 ? offset + kBipolarGains * gain : 0;
+  const u64 unipolarSet = std::fabs(low) < kEqualityTolerance ? offset + kBipolarGains * gain : 0;
   if (kind == kOffset) return {unipolarSet, offset};
-  return kind == kGain ? tPlace{unipolarSet + offset + u64{getChannel()} * gain, gain} : refuse(kErrorNoSuchConstant);
+  return kind == kGain ? tPlace{unipolarSet + offset + u64{getChannel()} * gain, gain} : refuse(kErrorInvalidConstants);
 }
 
 tPlace tConstantFinder::findByMode() {
@@ -234,7 +232,7 @@ tPlace tConstantFinder::findDeltaSigmaEntry() {
     case kDSAEntry3:
       return {start + entries->firstCount * size, size};
   }
-  return refuse(kErrorNoSuchConstant);
+  return refuse(kErrorInvalidConstants);
 }
 
 constexpr u32 flags(std::initializer_list<u32> bits) {
@@ -255,7 +253,7 @@ tPlace tConstantFinder::find() {
   if (status.isFatal()) return {};
   const tCalibrationRecord& calibration = *product.calibration;
   if (calibration.inputConstants && calibration.inputConstants->kind == 11) return findColdJunction();
-  if (model == 25) return findByBridge();
+  if (model == kP4450Model) return findByBridge();
   constexpr u32 kHasLayout = flags({0}), kIsConstantLayout = flags({3}), kLayoutBits = flags({1, 2, 3, 4, 5, 6, 7, 9});
   if (!(calibration.layout & kHasLayout)) return calibration.layout & kLayoutBits ? refuse(kStatusNotSupportedValue) : findByMode();
   if (calibration.layout & kIsConstantLayout)

@@ -3,8 +3,6 @@
 #include "tProductDescriptor.h"
 
 namespace nKVOVR100 {
-inline constexpr i32 kErrorNoSuchConstant = -200157;  // also: no such kind of calibration, or too few bytes
-
 struct tConstantPlace {
   u32 offset = 0, size = 0;  // from the start of a table's data
 };

@@ -34,9 +34,9 @@ const tCalRanges::tLimits* findLimits(const tProductDescriptor& product, const n
   if (!ranges || ranges->limits.empty()) status.setCode(kStatusNullReference, "kvovru");
   if (status.isFatal()) return nullptr;
 
-  constexpr f64 kTolerance = 1e-7;
   tStatus2 unnamed;  // a context needn't name a range
-  const tTolerantF64 low{context.getValue(kInputRangeLow, unnamed), kTolerance}, high{context.getValue(kInputRangeHigh, unnamed), kTolerance};
+  const tTolerantF64 low{context.getValue(kInputRangeLow, unnamed), kEqualityTolerance},
+      high{context.getValue(kInputRangeHigh, unnamed), kEqualityTolerance};
   if (unnamed.isFatal()) return &ranges->limits.front().value;
   for (const auto& entry : ranges->limits)
     if (low == entry.range->minimum.toF64() && high == entry.range->maximum.toF64()) return &entry.value;

@@ -18,7 +18,7 @@ void tTVRContentMap::load(const tVector<u8>& image, tStatus2& status) {
 
 u32 tTVRContentMap::getTableNumber(tStatus2& status) const {
   if (calibrationKind == kExternalCalibration) return 1;
-  if (calibrationKind != kSelfCalibration) status.setCode(kErrorNoSuchConstant, "kvovru");
+  if (calibrationKind != kSelfCalibration) status.setCode(kErrorInvalidConstants, "kvovru");
   return 2;
 }
 

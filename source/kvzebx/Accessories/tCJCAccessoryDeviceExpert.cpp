@@ -7,9 +7,8 @@ namespace nKVOVX100 {
 using nKVQYEL200::iInputProviderExpert;
 
 namespace {
-constexpr auto kSensorTemperatures = kAccessoryTable12220, kSensorValues = kAccessoryTable12219;
 constexpr tAttributeHash kKeys({kColdJunctionChannel.id, kCJCSensorType.id, kSensorClass.id, kCJCCapability.id, kAccessoryScaling.id,
-                                kSensorTemperatures.id, kSensorValues.id});
+                                kAccessoryTemperatures.id, kAccessoryValues.id});
 }
 
 // Tells the host how to read the cold-junction sensor of an accessory, or which sensor serves a channel. The samples pass through.
@@ -69,7 +68,7 @@ class tCJCAccessoryChannelExpert : public tAccessoryChannelExpert, public virtua
 
   tAttribute<tCIWString> sensorChannel{kColdJunctionChannel}, sensorClass{kSensorClass};
   tAttribute<i32> sensorType{kCJCSensorType}, capability{kCJCCapability}, scaling{kAccessoryScaling};
-  tAttribute<tVector<f64>> temperatures{kSensorTemperatures}, values{kSensorValues};
+  tAttribute<tVector<f64>> temperatures{kAccessoryTemperatures}, values{kAccessoryValues};
 };
 
 // An accessory with a cold-junction sensor. Its object in the configuration is the connection between accessory and module.

@@ -12,7 +12,6 @@ inline constexpr std::u16string_view kOwnInput = u"_external_channel";   // valu
 inline constexpr std::u16string_view kGroundInput = u"_aignd_vs_aignd";  // ground against ground; also a physical channel
 inline constexpr std::u16string_view kColdJunctionPrefix = u"_cjtemp";
 inline constexpr u32 kAnalogGroundCode = 257, kFirstSensorCode = 274;  // inputs of the multiplexer: ground, the first cold-junction sensor
-inline constexpr i32 kP4410Model = 23, kP4420Model = 24, kP4450Model = 25;
 
 enum class tMeasurementClass { kResistive, kBridge, kCurrent, kColdJunction, kOther };  // kBridge: also other excited voltages
 

@@ -18,7 +18,7 @@ void tAICouplingSubExpert::buildChannelSettings(tAIFrontEndChannelRecord& record
   record.isACCoupled = codeOf(kIsACCoupled, coupling.getValue(status), kStatusUnexpected, status);
   if (status.isFatal() || record.isACCoupled) return;
 
-  static constexpr i32 kModelsThatNeedAC[] = {3, 13, 18, 21};  // while they feed a sensor with current
+  static constexpr i32 kModelsThatNeedAC[] = {kModelThatNeedsAC, kModelWithStatus10761, kModelLimitedByAlternativeRate, kOtherModelThatNeedsAC};
   const bool feedsCurrent = excitation.origin == tExcitationOrigin::kInternal && excitation.value.kind == kCurrentQuantity;
   if (!feedsCurrent || std::ranges::count(kModelsThatNeedAC, input->model) == 0) return;
   tError error(kErrorDCWithCurrentExcitation);

@@ -45,8 +45,8 @@ class tAICurrentSubExpert {
   void initialize(tZEBAttributeMap& attributes, tStatus2& status) { attributes.add(std::tie(shuntResistance, shuntLocation), status); }
 
  private:
-  tAttribute<f64> shuntResistance{kCurrentInput6131};
-  tAttribute<i32> shuntLocation{kCurrentInput6130};
+  tAttribute<f64> shuntResistance{kCurrentShuntResistance};
+  tAttribute<i32> shuntLocation{kCurrentShuntLocation};
 };
 
 // By how many wires a channel measures a resistance, checked against the wirings that the product has.

@@ -76,7 +76,6 @@ class tSoftwareQuarterBridgeCompletionBridgeNullCalibration : public nKVWEZ100::
 class tThermocoupleLeadOffsetNullingCalibration : public nKVWEZ110::iThermocoupleLeadOffsetNullingCalibration {
  public:
   void perform(iTask* task, const tNames& channels, tStatus2& status) override {
-    constexpr i32 kHighResolution = 10195;
     tWString hostName;
     if (auto* target = needInterface<nKVTOQ100::iRemoteTargetAccessor>(task, kStatusUnexpected, status)) target->getTargetName(hostName, status);
     hostName.checkAllocation(status);

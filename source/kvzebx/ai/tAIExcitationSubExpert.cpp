@@ -9,10 +9,9 @@ using tOrigin = tExcitationOrigin;
 using tRecordSpan = std::span<const tExcitationRecord* const>;
 
 constexpr i32 kErrorBridgeNeedsScaling = -201127, kErrorExcitationsDiffer = -200257;
-constexpr i32 kOffWhileIdle = 12526, kOnWhileIdle = 12528;
 constexpr tCodeRow<i32> kQuantities[] = {{kVoltage, kVoltageQuantity}, {kCurrent, kCurrentQuantity}};
 
-tTolerantF64 about(f64 value) { return {value, 1e-7}; }
+tTolerantF64 about(f64 value) { return {value, kEqualityTolerance}; }
 
 bool isExcluded(const tExcitationExclusion& exclusion, const tMeasurement& measurement) {
   switch (exclusion.kind) {
@@ -163,10 +162,10 @@ const tExcitationRecord* tAIExcitationSubExpert::chooseInternal(const tRecords& 
 }
 
 void tAIExcitationSubExpert::checkIdleBehavior(tStatus2& status) const {
-  if (idleBehavior.getRequestedValue() != kOffWhileIdle) return;
+  if (idleBehavior.getRequestedValue() != kIdleSwitchedOff) return;
   const tRecordSpan all = frontEnd->excitation ? frontEnd->excitation->excitations : tRecordSpan();
   const bool canSwitchOff = all.size() > 1 && findByOrigin(all, tOrigin::kNone);
-  if (!canSwitchOff) refuseValue<i32>(kExcitationIdleBehavior, kOffWhileIdle, {kOnWhileIdle}, status);
+  if (!canSwitchOff) refuseValue<i32>(kExcitationIdleBehavior, kIdleSwitchedOff, {kIdleHeld}, status);
 }
 
 void tAIExcitationSubExpert::verify(bool isFirstChannel, const tExcitationRecord*& ofScan, tStatus2& status) const {

@@ -1,12 +1,13 @@
 #include "tAIIntervalSubExpert.h"
 #include <cmath>
+#include "numbers.h"
 #include "tAIFrontEndIntervalConstraintAlgorithm.h"
 #include "usageTypes.h"
 
 namespace nKVOVX100 {
 namespace {
 using tCandidates = tVector<const tScaledDecimalRange*>;
-constexpr f64 kTolerance = 1e-7, kEpsilon = std::numeric_limits<f64>::epsilon(), kUnbounded = std::numeric_limits<f64>::max();
+constexpr f64 kEpsilon = std::numeric_limits<f64>::epsilon(), kUnbounded = std::numeric_limits<f64>::max();
 
 tLimits ordered(f64 a, f64 b) { return a > b ? tLimits{b, a} : tLimits{a, b}; }
 tLimits limitsOf(const tScaledDecimalRange& range) { return {range.minimum.toF64(), range.maximum.toF64()}; }
@@ -190,10 +191,10 @@ void tAIIntervalSubExpert::computeRange(const tAIChannelSetup& setup, tScalingCh
 
   // The user's limits presume the excitation asked for. Their tolerance is that of the range, where that is the smaller one.
   const tLimits valid = fromRangeUnits(setup, allowed, requested);
-  const tLimits inner = fromRangeUnits(setup, {allowed.minimum + kTolerance, allowed.maximum - kTolerance}, requested);
+  const tLimits inner = fromRangeUnits(setup, {allowed.minimum + kEqualityTolerance, allowed.maximum - kEqualityTolerance}, requested);
   const tRange<f64k> validRange{valid.minimum, valid.maximum};
-  channel.validateMinMax(minimum, validRange, std::min(std::fabs(inner.minimum - valid.minimum), kTolerance), kInputMaximum, true, status);
-  channel.validateMinMax(maximum, validRange, std::min(std::fabs(inner.maximum - valid.maximum), kTolerance), kInputMinimum, true, status);
+  channel.validateMinMax(minimum, validRange, std::min(std::fabs(inner.minimum - valid.minimum), kEqualityTolerance), kInputMaximum, true, status);
+  channel.validateMinMax(maximum, validRange, std::min(std::fabs(inner.maximum - valid.maximum), kEqualityTolerance), kInputMinimum, true, status);
   if (!found) return refuseOrder(minimum, maximum, status);
 
   report(limitsOf(*found), rangeLow, rangeHigh);

@@ -10,7 +10,6 @@ namespace nKVOVX100 {
 namespace {
 constexpr std::string_view kBridgeConnector = "KV-Q651", kMeterConnector = "Quillo", kRingLugConnector = "DoubleRingLug",
                            kDSubConnector = "37PinDSub";
-constexpr i32 kModelWithSupplyPins = 4, kModelWithSensePins = 7;
 constexpr i32 kFrontEndsThatFeedByTheInput[] = {4, 13};  // a sensor with three wires gets its current through the positive input's pin
 
 // A module's pins are found by the codes of its inputs. A channel's other pins have keys at fixed distances from its positive input.

@@ -1,5 +1,6 @@
 #pragma once
 #include "kvjwx/tDigChannelExpert.h"
+#include "settingsRecords.h"
 #include "tZEBDigDeviceCapabilities.h"
 
 // The digital framework's model of a task's lines, with what lines on a timing engine need beyond it. The device expert makes all of it,
@@ -46,11 +47,7 @@ enum class tAccessMode : u32 {  // how the task's samples travel
   kPolledChanges     // change detection without a buffer
 };
 
-// Transfer conditions: when the device's memory asks for a transfer.
-inline constexpr i32 kInputWithAnySample = 10241, kInputWithBlock = 10237;
-inline constexpr i32 kOutputWithAnyRoom = 10242, kOutputWithRoomForBlock = 10239, kOutputWhenIdle = 10240;
-
-constexpr i32 getAcquisitionCode(i32 sampleMode) { return sampleMode == kFinite ? 2 : 1; }  // as the settings of inputs tell it
+constexpr i32 getAcquisitionCode(i32 sampleMode) { return sampleMode == kFinite ? nKVOVR100::kCountedAcquisition : nKVOVR100::kEndlessAcquisition; }
 
 struct tAgreedValue {  // of an attribute that is the same on all channels
   i64 value = 0;
@@ -62,7 +59,7 @@ struct tAgreedTransfer {
   bool isBuffered() const { return mechanism.value == kDMA || mechanism.value == kNetworkDMA; }
 
   tAgreedValue mechanism{kDMA}, condition, bulkCount = {}, bulkSize = {};
-  tAgreedValue usesOnboardMemory = {};  // of outputs, kDigitalOutput8805: the device repeats the samples by itself
+  tAgreedValue usesOnboardMemory = {};  // of outputs, kDigitalRegenerateOnboard: the device repeats the samples by itself
 };
 
 struct tStreamTimestamp {  // where a reader of the stream finds the time of its first sample
@@ -78,7 +75,7 @@ class tCDIODeviceNode : public nKVJWX100::tDeviceNode {
 
   bool isSimulated = false;
   tAccessMode accessMode = tAccessMode::kOnDemand;
-  tAgreedTransfer transfers[2] = {{.condition = {kInputWithAnySample}}, {.condition = {kOutputWithAnyRoom}}};  // by direction
+  tAgreedTransfer transfers[2] = {{.condition = {kScanByScan}}, {.condition = {kOutputWithAnyRoom}}};  // by direction
 
   // Buffer and timing; counts are samples per channel.
   u64 bufferSize = 0, transferBlockSize = 0;

@@ -14,7 +14,7 @@ tNString tCDIOImmedDigSettingsBuilder::_populateIDAndAdditionalSettings(nKVJWR11
   if (node->accessMode == tAccessMode::kPolledChanges)
     settings->identifier = nKVWAJ100::tGeneralIdentifier(device, kLatchingLinesKind, static_cast<i32>(port), status);
   else if (node->accessMode != tAccessMode::kOnDemand)
-    settings->accessKind = accessFlag == 0 ? kBesideInputStream : kBesideOutputStream;
+    settings->accessKind = streamDirection == 0 ? kBesideInputStream : kBesideOutputStream;
 
   const auto* lanes = objectCast<tCDIODeviceCapabilities>(capabilities, status);
   return lanes ? lanes->getLaneName(port, status) : tNString();

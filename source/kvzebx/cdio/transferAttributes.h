@@ -24,7 +24,7 @@ inline constexpr tTransferAttributeRow kTransferAttributes[] = {  // in the orde
     {kDigitalOutputTransferCondition, kOutput, &tAgreedTransfer::condition, kOutputWhenIdle},
     {kDigitalOutputBulkTransferCount, kOutput, &tAgreedTransfer::bulkCount},
     {kDigitalOutputBulkTransferSize, kOutput, &tAgreedTransfer::bulkSize, kDefaultBulkTransferSize},
-    {kDigitalOutput8805, kOutput, &tAgreedTransfer::usesOnboardMemory}};
+    {kDigitalRegenerateOnboard, kOutput, &tAgreedTransfer::usesOnboardMemory}};
 
 // One of the nine, of whichever type. The group asks it for the channel's wish and gives it the value that all agreed on.
 class tTransferAttribute {

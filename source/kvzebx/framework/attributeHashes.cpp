@@ -12,7 +12,7 @@ constinit const iAttributeHash& kAIWiringSubExpertAttributeHash =
             kWiringSenseTerminal, kWiringDiagram>;
 constinit const iAttributeHash& kBRXCartridgeAIChannelExpertAttributeHash =
     kHashOf<kInputUsage, kCJCSensorType, kADCTimingCodeIndex, kADCTimingMode, kAutoZeroMode, kBridgeConfiguration, kBridgeResistance, kBridge148,
-            kShuntCalSelect, kCoupling, kCurrentInput6130, kCurrentInput6131, kCalibrationPolynomial, kInput104, kExcitationActualValue,
+            kShuntCalSelect, kCoupling, kCurrentShuntLocation, kCurrentShuntResistance, kCalibrationPolynomial, kInput104, kExcitationActualValue,
             kExcitationDCorAC, kExcitationIdleBehavior, kExcitationSource, kBridgeUsedForScaling, kExcitationValue, kExcitationVoltageOrCurrent,
             kInputDelay, kInputDelayUnits, kInput6392, kInput6168, kInternalChannel, kFilterCutoff, kFilterEnable, kInputMaximum, kInputMinimum,
             kFrontEndSetting, kDataJustification, kSampleWidth, kResistanceConfiguration, kInputResolution, kInputResolutionUnits, kInputRangeHigh,

@@ -54,7 +54,7 @@ class tInputRouteExpert : public tRouteExpert {
 template <class E>
 class tInvertibleInputRouteExpert : public tInputRouteExpert {
   static constexpr bool isLevel = std::is_same_v<E, tLevel>;  // low ones are active, so that a level is inverted the other way round
-  static u32 getModifiers(bool isInverted) { return isInverted != isLevel ? 2 : 0; }
+  static u32 getModifiers(bool isInverted) { return isInverted != isLevel ? kInvertSignal : kKeepSignal; }
 
  public:
   tInvertibleInputRouteExpert(tAttributeKey<tCIWString> sourceKey, tAttributeKey<i32> polarityKey, bool allowsOnboardClockAlias)
@@ -71,7 +71,7 @@ class tInvertibleInputRouteExpert : public tInputRouteExpert {
   }
   void compileWithPolarity(tStatus2& status) { compileWithPolarity(kNoPassthroughGroup, status); }
   void routeAndCompile(const tCIWString& newSource, const tCIWString& destination, u32 modifiers, tStatus2& status) override {
-    tInputRouteExpert::routeAndCompile(newSource, destination, getModifiers(modifiers == 2), status);
+    tInputRouteExpert::routeAndCompile(newSource, destination, getModifiers(modifiers == kInvertSignal), status);
   }
 
   nKVVIQ200::tAttributeEnum<E> polarity;

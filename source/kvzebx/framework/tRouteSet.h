@@ -11,7 +11,7 @@ inline constexpr u32 kKeepSignal = 0, kInvertSignal = 2;  // modifiers of routes
 struct tRouteEnds {
   tCIWString source = {};  // like a destination with "?" for what the runtime fills in
   tVector<tCIWString> destinations = {};
-  u32 modifiers = 0;                                                            // 2: inverted
+  u32 modifiers = kKeepSignal;
   i32 sourceAttribute = -1, destinationAttribute = -1, polarityAttribute = -1;  // named when the route fails
   tGUID device = {};                                                            // of names without one; null GUID: the chassis
   const char* groupName = kNoPassthroughGroup;                                  // kFilterableInternalTriggerGroup

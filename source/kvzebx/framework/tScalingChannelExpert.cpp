@@ -8,7 +8,6 @@
 namespace nKVOVX100 {
 constexpr i32 kErrorScaleMapsToOneValue = -200357, kErrorAboveRangeAfterScaling = -200535, kErrorBelowRangeAfterScaling = -200536;
 constexpr i32 kErrorOutsideCustomScale = -200537, kErrorConflictingScaling = -201398;
-constexpr f64 kTolerance = 1e-7;
 constexpr u32 kMinimum = 0, kMaximum = 2;  // bound selectors
 
 f64 tChannelExpertScaler::scaleValue(f64 value, u32 boundSelector, u32 mode, u32 coerce, u32* inverted, tStatus2& status) {
@@ -75,7 +74,7 @@ void tScalingChannelExpert::validateMinMax(const tAttribute<f64>& limit, const t
   tStatus2 dropped;  // without a child's scaler the limits stay in the device's units
   prepareScalingOnce(dropped);
   const tScaledLimits limits(minimum, maximum, childScaler);
-  if (childScaler && isInput && tTolerantF64{limits.minimum, kTolerance} == tTolerantF64{limits.maximum, kTolerance}) {
+  if (childScaler && isInput && tTolerantF64{limits.minimum, kEqualityTolerance} == tTolerantF64{limits.maximum, kEqualityTolerance}) {
     status.setCode(kErrorScaleMapsToOneValue, "kvovru");
     return;
   }
@@ -119,7 +118,7 @@ void tScalingChannelExpert::validateScaledRange(iChannelExpert* channel, const t
         .raise(status);
     return;
   }
-  const tTolerantF64 coerced{value.coerced, kTolerance};
+  const tTolerantF64 coerced{value.coerced, kEqualityTolerance};
   const bool isAbove = limits.isInverted ? coerced < value.minimum : coerced > value.maximum;
   tError(isAbove ? kErrorAboveRangeAfterScaling : kErrorBelowRangeAfterScaling).property(value.attributeID).value(value.requested).raise(status);
 }

@@ -7,7 +7,7 @@
 #include "tError.h"
 
 namespace nKVHARLEK_1_0 {
-constexpr i32 kErrorUpdateRateTooHigh = -200490, kWarningRateRaised = 200027;
+constexpr i32 kErrorUpdateRateTooHigh = -200490;
 constexpr const char *kSyncPulseFile = "source/kvzebx/tUnknownSyncPulseDeferredRoutingRetrievalStrategy",
                      *kTimingEngineFile = "source/kvzebx/tUnknownTimingEngineDeferredRoutingRetrievalStrategy",
                      *kUpdateRateFile = "source/kvzebx/tUpdateRateCommittalStrategy";
@@ -100,7 +100,7 @@ bool tUpdateRateCommittalStrategy::commit(iAttribute& attribute, tStatus2& statu
   }
   if (rate < rateRange.getMinimum(status)) {
     rate = rateRange.minimum.value;
-    status.setCode(kWarningRateRaised, "kvovru", kUpdateRateFile, 137);
+    status.setCode(kWarningRateBelowMinimum, "kvovru", kUpdateRateFile, 137);
   }
   if (rate == currentRate) {
     sampleRate->setCoercedValue(currentRate, status);

@@ -5,7 +5,6 @@
 
 namespace nKVOVX100 {
 namespace {
-constexpr i32 kACAndDC = 16147;
 enum tPowerKind : i32 { kDCPower = 3, kACAndDCPower, kACPower };
 constexpr tCodeRow<i32> kPowerKinds[] = {{kDC, kDCPower}, {kACAndDC, kACAndDCPower}, {kAC, kACPower}};
 
@@ -58,7 +57,7 @@ class tBasePoweredSensorExpertData : public virtual iPoweredSensorExpertData {
 
  protected:
   virtual u32 getCode(f64 voltage, const tPoweredSensorEntry& entry, tStatus2& status) = 0;
-  virtual f64 getTolerance() const { return 1e-7; }  // V beside an entry's limits
+  virtual f64 getTolerance() const { return kEqualityTolerance; }  // V beside an entry's limits
 
   std::span<const tPoweredSensorEntry> getEntries(tStatus2& status) const {
     return hasTable(status) ? product->poweredSensors->entries : std::span<const tPoweredSensorEntry>();

@@ -37,7 +37,7 @@ void tBaseTVRCalibrationDataRetriever::loadCalibrationData(tStatus2& status) {
   image.resize(size);
   image.checkAllocation(status);
   if (!status.isFatal()) status.setCode(statusFromResult(source->read(size, image.data(), readSize)), "kvovru");
-  if (readSize < size) status.setCode(nKVOVR100::kErrorNoSuchConstant, "kvovru");
+  if (readSize < size) status.setCode(kErrorInvalidConstants, "kvovru");
   if (status.isFatal() || contents) return;
 
   constexpr u32 kSelfCalibrationData = 4;

@@ -33,14 +33,14 @@ TEST_F(answersOfDevices, tellTheRatesOfAnalogInputs) {
     tTestWorld world(chassisProduct, {moduleProduct});
     for (const bool isModule : {false, true}) {
       auto& device = isModule ? open(world.modules[0], find(moduleProduct)) : open(world.chassis, find(chassisProduct));
-      for (const auto key : {kDevice9021, kDeviceInputSingleChannelRate, kDeviceInputMultiChannelRate})
+      for (const auto key : {kDeviceInputBasicRate, kDeviceInputSingleChannelRate, kDeviceInputMultiChannelRate})
         EXPECT_DOUBLE_EQ(ask(device, key, status), isModule ? rate : 80e6 / 3) << key.id;
       EXPECT_DOUBLE_EQ(ask(device, kDeviceInputMinimumRate, status), isModule ? minimum : 80e6 / 4294967295);
-      EXPECT_THAT(ask(device, kDevice9016, status), ElementsAre(isModule ? clockRate : 1000));
-      EXPECT_EQ(ask(device, kDevice9038, status), isModule ? onDemandRate : 500);
-      EXPECT_EQ(ask(device, kDevice9017, status), 8188);
-      EXPECT_EQ(ask(device, kDevice9025, status), 24);
-      EXPECT_EQ(ask(device, kDevice9047, status), isModule ? 0u : 4095u);
+      EXPECT_THAT(ask(device, kDeviceTypicalInputClockRates, status), ElementsAre(isModule ? clockRate : 1000));
+      EXPECT_EQ(ask(device, kDeviceTypicalInputRate, status), isModule ? onDemandRate : 500);
+      EXPECT_EQ(ask(device, kDeviceInputBufferSize, status), 8188);
+      EXPECT_EQ(ask(device, kDeviceInputResolution, status), 24);
+      EXPECT_EQ(ask(device, kDeviceScanListSize, status), isModule ? 0u : 4095u);
       EXPECT_THAT(ask(device, kDeviceInputTriggers, status), ElementsAre(12491));
       EXPECT_THAT(ask(device, kDeviceInputSampleModes, status), ElementsAre(10178, 10123));
       EXPECT_THAT(ask(device, kDeviceInputTimingEngines, status), ElementsAre(2u));
@@ -69,8 +69,8 @@ TEST_F(answersOfDevices, tellTheRangesOfAnalogInputs) {
   {
     tTestWorld world(0x7943, {0x7942});
     auto& bank = open(world.modules[0], find(0x7942));
-    EXPECT_THAT(ask(bank, kDevice10697, status), ElementsAre(3, 5, 10));
-    EXPECT_EQ(refuse(bank, kDevice10699), kNotAnswered);
+    EXPECT_THAT(ask(bank, kDeviceExcitationVoltages, status), ElementsAre(3, 5, 10));
+    EXPECT_EQ(refuse(bank, kDeviceExcitationCurrents), kNotAnswered);
     EXPECT_THAT(ask(bank, kDeviceBridgeRanges, status), ElementsAre(-0.038, 0.038));
   }
   tTestWorld world(0x7941, {0x7940});
@@ -123,7 +123,7 @@ TEST_F(answersOfDevices, tellOfAnalogOutputs) {
   EXPECT_THAT(ask(module, kDeviceOutputTerminalConfigurations, status, u"ao1"), ElementsAre(10083));
   EXPECT_EQ(refuse(module, kDeviceOutputTerminalConfigurations, u"ai0"), kNotAnswered);
   EXPECT_EQ(ask(module, kDeviceOutputCount, status), 4);
-  EXPECT_EQ(ask(module, kDevice9045, status), -10);
+  EXPECT_EQ(ask(module, kDeviceOutputMinimum, status), -10);
   EXPECT_EQ(ask(module, kDeviceHasOutputClock, status), 1u);
 
   const f64 timebase = product.timebases->rate;
@@ -147,7 +147,7 @@ TEST_F(answersOfDevices, tellOfDigitalLines) {
   product.digital = &digital;
   auto& module = open(world.modules[0], product);
   EXPECT_EQ(ask(module, kDeviceLineInputClocked, status, u"PORT0/line1"), 1u);
-  EXPECT_EQ(ask(module, kDevice10662, status, u"port0/line1"), 1u);
+  EXPECT_EQ(ask(module, kDeviceLinesHaveClockedTiming, status, u"port0/line1"), 1u);
   EXPECT_EQ(refuse(module, kDeviceLineOutputClocked, u"port0/line4"), kNotAnswered);
   EXPECT_EQ(ask(module, kDeviceLineInputMaximumRate, status), 1e6);
   digital.maximumInputRate = -1;
@@ -155,7 +155,7 @@ TEST_F(answersOfDevices, tellOfDigitalLines) {
   EXPECT_THAT(ask(module, kDeviceLineInputTriggers, status), ElementsAre(12489, 12490, 12491));
   EXPECT_THAT(ask(module, kDeviceLineOutputTriggers, status), ElementsAre(12489, 12491));
   EXPECT_THAT(ask(module, kDeviceLineOutputSampleModes, status, u"port0/line0"), ElementsAre(10178, 10123));
-  EXPECT_EQ(ask(module, kDevice12362, status, u"port0/line0"), 0u);
+  EXPECT_EQ(ask(module, kDeviceLineInputHasSinglePoint, status, u"port0/line0"), 0u);
 
   product = tTestProducts::getChassis();
   auto& ports = open(world.chassis, product);
@@ -173,6 +173,6 @@ TEST_F(answersOfDevices, tellOfDigitalLines) {
   auto& chassis = open(world.chassis, product);
   EXPECT_EQ(ask(chassis, kDeviceLineInputClocked, status, u"port0/line1"), 0u);
   for (const u32 clocked : {10632u, 10649u, 12256u}) EXPECT_EQ(refuse(chassis, clocked, u"port0/line1"), kNotAnswered);
-  EXPECT_EQ(ask(chassis, kDevice9040, status), 900);
+  EXPECT_EQ(ask(chassis, kDeviceTypicalLineInputRate, status), 900);
   EXPECT_EQ(status, 0);
 }

@@ -28,7 +28,7 @@ TEST_F(anAttributeReflector, answersForChassisAndBank) {
   const auto chassis = open(world.chassis, productOf(0x7945)), bank = open(world.modules[1], productOf(0x7944));
   for (tAttributeReflector* reflector : {chassis.get(), bank.get()}) {
     EXPECT_EQ(ask(*reflector, kDeviceTransferValue, status), 0u);
-    EXPECT_EQ(ask(*reflector, kDevice10628, status), 0u);
+    EXPECT_EQ(ask(*reflector, kDeviceHasAnalogTrigger, status), 0u);
     EXPECT_EQ(ask(*reflector, kDeviceHasRouting, status), 1u);
     EXPECT_EQ(ask(*reflector, kDeviceHasTimeEngine, status), 1u);
     EXPECT_EQ(ask(*reflector, kDeviceMasterTimebase, status), 0u);
@@ -36,12 +36,12 @@ TEST_F(anAttributeReflector, answersForChassisAndBank) {
     EXPECT_THAT(ask(*reflector, kDeviceInputTimingTypes, status), testing::ElementsAre(10388, 10390));
     for (const u32 unanswered : {10740u, 10742u, 12345u}) EXPECT_EQ(refuse(*reflector, unanswered), -200197) << unanswered;
   }
-  EXPECT_EQ(ask(*chassis, kDevice12609, status), 5u);
-  EXPECT_EQ(ask(*chassis, kDevice12610, status), 4u);
-  EXPECT_EQ(ask(*chassis, kDevice9042, status), 900.0);
-  EXPECT_EQ(ask(*chassis, kDevice9035, status), 80e6);
+  EXPECT_EQ(ask(*chassis, kDeviceTimeTriggerCount, status), 5u);
+  EXPECT_EQ(ask(*chassis, kDeviceTimestampCount, status), 4u);
+  EXPECT_EQ(ask(*chassis, kDeviceTypicalCounterRate, status), 900.0);
+  EXPECT_EQ(ask(*chassis, kDeviceCounterTimebaseRate, status), 80e6);
   EXPECT_EQ(ask(*chassis, tAttributeKey<u32>{kDeviceCounterOutput9506}, status), 4u);
-  EXPECT_EQ(ask(*bank, kDevice12609, status), 0u);
+  EXPECT_EQ(ask(*bank, kDeviceTimeTriggerCount, status), 0u);
   for (const u32 counters : {9042u, 9035u, 9036u, 9506u, 10635u, 10634u}) EXPECT_EQ(refuse(*bank, counters), -200197) << counters;
   EXPECT_EQ(status, 0);
 }
@@ -76,8 +76,8 @@ TEST_F(anAttributeReflector, followsTheRecordsOfTheProduct) {
     EXPECT_EQ(refuse(reflector, kDeviceCounterOutput10657), one.hasOutputs ? 0 : -200197);
     EXPECT_EQ(ask(reflector, kDeviceInputTimingTypes, status).size(), one.counters == &kLineCounters ? 3u : 2u);
     if (one.counters == &kOwnCounters) {
-      EXPECT_EQ(ask(reflector, kDevice9035, status), 1e6);
-      EXPECT_EQ(ask(reflector, kDevice10655, status), 24u);
+      EXPECT_EQ(ask(reflector, kDeviceCounterTimebaseRate, status), 1e6);
+      EXPECT_EQ(ask(reflector, kDeviceCounterResolutionAlias, status), 24u);
     }
     EXPECT_EQ(ask(reflector, kDeviceMasterTimebaseRate, status), 20e6);
     EXPECT_EQ(ask(reflector, kDeviceAuxiliaryTimebaseRate, status), 5e6);
@@ -88,7 +88,7 @@ TEST_F(anAttributeReflector, followsTheRecordsOfTheProduct) {
   EXPECT_EQ(refuse(*open(world.chassis, chassis), kDeviceCounterOutput9506), -200197);
   chassis.timingEngine = &nKVQRT5R100::kDeviceTimingEngine;
   chassis.isOnDemandOnly = true;
-  EXPECT_THAT(ask(*open(world.chassis, chassis), tAttributeKey<tVector<i32>>{kDeviceCounterInput10634}, status), testing::IsEmpty());
+  EXPECT_THAT(ask(*open(world.chassis, chassis), tAttributeKey<tVector<i32>>{kDeviceCounterInputTriggers}, status), testing::IsEmpty());
   EXPECT_EQ(status, 0);
 }
 

@@ -55,7 +55,7 @@ TEST(theMiscWordsOfAnOutputModule, tellItsOnePolarity) {
     setOutputMiscWords(module, settings, status);
     EXPECT_EQ(status, one.result);
     if (status.isFatal()) continue;
-    EXPECT_EQ(std::tuple(settings.hasConverterFlag, settings.resolution, settings.mode), std::tuple(one.flag, 16u, 3));
+    EXPECT_EQ(std::tuple(settings.hasConverterProgram, settings.resolution, settings.mode), std::tuple(one.flag, 16u, 3));
     EXPECT_NE(settings.kindCount, 0u);
   }
 }

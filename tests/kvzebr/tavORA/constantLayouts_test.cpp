@@ -100,7 +100,7 @@ TEST(findConstant, refusesWhatIsNotThere) {
     const char16_t* channel;
     tEntries context;
     i32 error;
-  } cases[] = {{0x1B, 9, u"ai2", {{10717, kAdjustPoint}}, kErrorNoSuchConstant},
+  } cases[] = {{0x1B, 9, u"ai2", {{10717, kAdjustPoint}}, kErrorInvalidConstants},
                {0x1B, 9, u"ai2", {}, kStatusUnexpected},
                {0x1B, 9, u"12", {{10717, kGain}}, kStatusUnexpected},
                {0x1B, 9, u"ai600", {{10717, kGain}}, kStatusUnexpected},        // behind the data

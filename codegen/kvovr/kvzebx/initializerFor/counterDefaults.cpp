@@ -27,10 +27,10 @@ constexpr tDefault kDevice[] = {
     {kOutputBufferSize, 1000},
     {kOutputOnboardBufferSize, 127, kOnly<u64{127}>},
     {kOverwriteMode, kDoNotOverwrite, kOneOf<kDoNotOverwrite, kOverwrite>},
-    {kInputWaitMode, 12523, kOneOf<12523, 12524, 12525, kWaitWithTime>},
+    {kInputWaitMode, kWaitForInterrupt, kOneOf<kWaitForInterrupt, kWaitByPolling, kWaitByYielding, kWaitWithTime>},
     {kInputWaitTime, 0.001, kBetween<0.0, 4294967.295>},
     {kRegenerationMode, kRegenerate, kOneOf<kRegenerate, kDoNotRegenerate>},
-    {kOutputWaitMode, kWaitWithTime, kOneOf<12524, 12525, kWaitWithTime>},
+    {kOutputWaitMode, kWaitWithTime, kOneOf<kWaitByPolling, kWaitByYielding, kWaitWithTime>},
     {kOutputWaitTime, 0.001, kBetween<0.0, 4294967.295>},
     {kDevice8985, 0, kOnly<0u>},
 };
@@ -62,7 +62,7 @@ constexpr tDefault kTiming[] = {
     {kSampleTimebaseSource},
     {kSampleTimebaseEdge, kRising, kEdges},
     {kSignalID, kAllOnes},
-    {kSignalKind, kSampleClockSignal, kOneOf<kSampleClockSignal, 12530, 12494>},
+    {kSignalKind, kSampleClockSignal, kOneOf<kSampleClockSignal, kSampleCompleteSignal, 12494>},
     {kFilter<kSampleClockFilter>},
     {kInputTransferBlockSize},
     {kOutputTransferBlockSize},
@@ -73,8 +73,8 @@ constexpr tDefault kTiming[] = {
     {kTiming12029, 14615, kOneOf<14615, 14616>},
     {kTiming8941, 100},
     {kTiming8942},
-    {kTiming8943, 12523, kOneOf<12523, 12524, 12525>},
-    {kTiming8986, 12523, kOneOf<12523, 12524>},
+    {kTiming8943, kWaitForInterrupt, kOneOf<kWaitForInterrupt, kWaitByPolling, kWaitByYielding>},
+    {kTiming8986, kWaitForInterrupt, kOneOf<kWaitForInterrupt, kWaitByPolling>},
 };
 template <const auto& tTriggerTypes>
 constexpr tDefault kTriggers[] = {
@@ -130,7 +130,7 @@ constexpr tDefault kInput[] = {
     {kCounterMaximum, 125e6, kAnyNumber},
     {kCounterMinimum, 0.0, kAnyNumber},
     {kCounterTransferMechanism, kPolled, kMechanisms},
-    {kCounterTransferCondition, 10241, kOnly<10241>},
+    {kCounterTransferCondition, kScanByScan, kOnly<kScanByScan>},
     {kCounter11986, 0, kOnly<0u>},
     {kCounter328, 0, kOnly<0u>},
     {kCounter329, kLow, kOnly<kLow>},
@@ -153,7 +153,7 @@ constexpr tDefault kOutput[] = {
     {kCounterOutputTimebaseRate, 80e6, kBetween<kAlmostZero, 80e6>},
     {kCounterOutput661, 0, kBetween<0u, 255>},
     {kCounterOutputTransferMechanism, kPolled, kMechanisms},
-    {kCounterOutputTransferCondition, 10242, kOnly<10242>},
+    {kCounterOutputTransferCondition, kOutputWithAnyRoom, kOnly<kOutputWithAnyRoom>},
     {kCounterOutput11987, 0, kOnly<0u>},
     {kCounterOutput11979, 0, kFlags},
     {kCounterOutput11977, 0, kFlags},
@@ -166,7 +166,7 @@ constexpr tDefault kOutput[] = {
 };
 
 constexpr tDefault kEventCounting[] = {
-    {kCountDirection, 10128, kOneOf<10128, 10124, 10326>},
+    {kCountDirection, kCountUp, kOneOf<kCountUp, kCountDown, kCountByTerminal>},
     {kCountInitialValue, 0, kBetween<0u, kAllOnes>},
     {kCountEdge, kRising, kEdges},
     {kCounter8620, 1, kOnly<1u>},
@@ -181,7 +181,7 @@ constexpr tDefault kEventCounting[] = {
 constexpr tDefault kPeriodMeasurement[] = {
     {kPeriodUnits, kSeconds, kTimes},
     {kPeriodEdge, kRising, kEdges},
-    {kPeriodMethod, 10105, kOneOf<10105, 10157, 10205>},
+    {kPeriodMethod, kOneCounterMethod, kOneOf<kOneCounterMethod, kHighFrequencyMethod, kLargeRangeMethod>},
     {kPeriodMeasurementTime, 0.001, kBetween<1e-7, kInfinity>},
     {kPeriodDivisor, 4, kBetween<4u, kAllOnes>},
     {kFilter<kPeriodInput.filter>},
@@ -190,7 +190,7 @@ constexpr tDefault kPeriodMeasurement[] = {
 constexpr tDefault kFrequencyMeasurement[] = {
     {kFrequencyUnits, kHertz, kOneOf<kHertz, kTicks, kCustom>},
     {kFrequencyEdge, kRising, kEdges},
-    {kFrequencyMethod, 10105, kOneOf<10105, 10157, 10205>},
+    {kFrequencyMethod, kOneCounterMethod, kOneOf<kOneCounterMethod, kHighFrequencyMethod, kLargeRangeMethod>},
     {kFrequencyMeasurementTime, 0.001, kBetween<1e-7, kInfinity>},
     {kFrequencyDivisor, 4, kBetween<4u, kAllOnes>},
     {kFilter<kFrequencyInput.filter>},
@@ -215,10 +215,10 @@ constexpr tDefault kTwoEdgeMeasurement[] = {
 };
 
 constexpr tDefault kEncoder[] = {
-    {kEncoderType, 10092, kOneOf<10090, 10091, 10092, 10313>},
+    {kEncoderType, kDecodeX4, kOneOf<kDecodeX1, kDecodeX2, kDecodeX4, kDecodeTwoPulse>},
     {kZIndexEnable, 0, kFlags},
     {kZIndexValue, 0.0, kBetween<-kInfinity, kInfinity>},
-    {kZIndexPhase, 10040, kOneOf<10040, 10041, 10042, 10043>},
+    {kZIndexPhase, kAHighBHigh, kOneOf<kAHighBHigh, kAHighBLow, kALowBHigh, kALowBLow>},
     {kFilter<kEncoderAInput.filter>},
     {kFilter<kEncoderBInput.filter>},
     {kFilter<kEncoderZInput.filter>},
@@ -314,8 +314,8 @@ constexpr tCounterTerminal kEncoderTerminals[] = {
     {kEncoderZInput.terminal, kGates},
 };
 constexpr tCounterTerminal kTwoEdgeTerminals[] = {
-    {kTwoEdgeTerminal6317, kAuxiliaries},
-    {kTwoEdgeTerminal6318, kGates},
+    {kTwoEdgeAuxiliaryTerminal, kAuxiliaries},
+    {kTwoEdgeGateTerminal, kGates},
 };
 
 constexpr tCounterMode kCountEdgesModes[] = {{kCountTerminals, kEventCounting}};

@@ -96,7 +96,7 @@ constexpr tDefault kDeviceInputTiming[] = {
     {kExportedSampleClockBehavior, kPulse, kOnly<kPulse>},
     {kSampleClockExports},
     {kSignalID, kAllOnes},
-    {kSignalKind, 12530, kOneOf<12530, kSampleClockSignal>},
+    {kSignalKind, kSampleCompleteSignal, kOneOf<kSampleCompleteSignal, kSampleClockSignal>},
     {kSignalTime, 0.0, kBetween<0.0, 1e6>},
     {kInputTransferBlockSize},
     {kSyncPulseSource},
@@ -124,7 +124,7 @@ constexpr tDefault kDeviceInputChannel[] = {
     {kDataJustification, 10279, kOnly<10279>},
     {kInputTransferMechanism, kPolled, kOneOf<kNetworkDMA, kPolled>},
     {kInputTransferConditionValue, 0, kOnly<0u>},
-    {kInputTransferCondition, 10241, kOneOf<10241, 10236, 10237, 10238, kPerChannelMode>},
+    {kInputTransferCondition, kScanByScan, kOneOf<kScanByScan, 10236, kInputWithBlock, 10238, kPerChannelMode>},
     {kPerChannelScanTime, 8e6, kBetween<2440.996537, 131764705.0>},
     {kInputBulkTransferSize, 32768, kInSteps<1024, 524288, 512>},
     {kInputBulkTransferCount, 0, kBetween<0u, 0>},
@@ -143,7 +143,7 @@ constexpr tDefault kDeviceInputDevice[] = {
     {kInputBufferSize},
     {kInputOnboardBufferSize, 2047, kBetween<u64{0}, 2047>},
     {kOverwriteMode, kDoNotOverwrite, kOneOf<kOverwrite, kDoNotOverwrite>},
-    {kInputWaitMode, 12524, kOneOf<12523, 12524, 12525, kWaitWithTime>},
+    {kInputWaitMode, kWaitByPolling, kOneOf<kWaitForInterrupt, kWaitByPolling, kWaitByYielding, kWaitWithTime>},
     {kInputWaitTime, 0.001, kBetween<0.0, 4294967.295>},
     {kStatus<kInputStatus10761>},
     {kStatus<kInputStatus10726>},
@@ -246,13 +246,13 @@ template <tLiteral tChannel, i32 tSource, f64 tValue>
 constexpr tDefault kExcitation[] = {
     {kInternalChannel, tChannel.text, kOnlyText<tChannel>},
     {kExcitationDCorAC, kDC, kOnly<kDC>},
-    {kCurrentInput6131, 249.0, kAnyNumber},
-    {kCurrentInput6130, kExternal, kOneOf<kInternal, kExternal>},
+    {kCurrentShuntResistance, 249.0, kAnyNumber},
+    {kCurrentShuntLocation, kExternal, kOneOf<kInternal, kExternal>},
     {kExcitationSource, tSource, kOnly<tSource>},
     {kExcitationValue, tValue, kAnyNumber},
     {kExcitationVoltageOrCurrent, kVoltage},
     {kExcitationActualValue, 0.0, kAnyNumber},
-    {kExcitationIdleBehavior, 12528},
+    {kExcitationIdleBehavior, kIdleHeld},
     {kStrainGageBridgeType, 10183},
 };
 constexpr tDefault kBridgeInput[] = {
@@ -282,13 +282,13 @@ constexpr tDefault kDelay[] = {
 
 constexpr tDefault kP4450BankChannel[] = {
     {kLimits<0.114>}, {kFreeRange<0.038>}, {kConversion<0.114>}, {kExcitation<u"_external_channel", kInternal, 3.0>}, {kBridgeInput},
-    {kADCTimingMode, 10195}, {kDelay}};
+    {kADCTimingMode, kHighResolution}, {kDelay}};
 constexpr tDefault kP4410BankChannel[] = {
     {kLimits<10.0>}, {kFixedRange<10.0>}, {kConversion<10.501>}, {kExcitation<u"_external_channel", kExternal, 0.0>}, {kVoltageInput},
-    {kADCTimingMode, 10195}, {kDelay}};
+    {kADCTimingMode, kHighResolution}, {kDelay}};
 constexpr tDefault kP4420BankChannel[] = {
     {kLimits<0.078125>}, {kFreeRange<0.078125>}, {kConversion<2.5>}, {kExcitation<u"", kExternal, 0.0>}, {kVoltageInput},
-    {kADCTimingMode, 16097, kOneOf<16097, 10195, 14713, 14714, 14712>}, {kDelay}};
+    {kADCTimingMode, kAutomaticADCTimingMode, kOneOf<kAutomaticADCTimingMode, kHighResolution, 14713, 14714, kHighSpeed>}, {kDelay}};
 // clang-format on
 
 constexpr tAttributeDefaults device(u32 productNumber) {

@@ -84,7 +84,7 @@ void tAICalibrationTaskManager::configureChannels(const tRawMeasurement& measure
 }
 
 u32 tAICalibrationTaskManager::readSamples(void* codes, tStatus2& status) {
-  constexpr i32 kOverrun = -200010, kOtherOverrun = -200361, kCalibrationOverrun = -201188;
+  constexpr i32 kOverrun = -200010, kCalibrationOverrun = -201188;
   if (channelCount == 0) status.setCode(kStatusUnexpected, "kvovru");
   nKVQYAI100::tReader* reader = status.isFatal() ? nullptr : task->getReader(status);
   if (!reader) status.setCode(kErrorNoReaderOrWriter, "kvovru");
@@ -97,7 +97,7 @@ u32 tAICalibrationTaskManager::readSamples(void* codes, tStatus2& status) {
   else
     read(tInterleavedInputScalingStrategy(iScaler::kRawI32, static_cast<i32*>(codes)));
   if (count != samplesPerChannel) status.setCode(kErrorSampleMissing, "kvovru");
-  if (status == kOverrun || status == kOtherOverrun) status.clear().setCode(kCalibrationOverrun, "kvovru");
+  if (status == kOverrun || status == kErrorSamplesLost) status.clear().setCode(kCalibrationOverrun, "kvovru");
   return static_cast<u32>(count);
 }
 

@@ -59,7 +59,6 @@ void tDeferredRoutingSupervisor::buildRoutes(tStatus2& status) {
 }
 
 void tDeferredRoutingSupervisor::refuseConflict(tStatus2& status) const {
-  constexpr i32 kConflictingSignal = 12530;
   constexpr u32 kItsKind = 2;
   const bool isTimingEngine = queries.destination.code == kTimingEngineQuery.code && answers.destinationEngine < 2;
   if (!isTimingEngine || settings.conflictValue == kAllOnes || settings.conflictKind != kItsKind) return;
@@ -67,7 +66,7 @@ void tDeferredRoutingSupervisor::refuseConflict(tStatus2& status) const {
       .property(kRequestedTimingEngine)
       .value(answers.destinationEngine, kUsageConflictingValue)
       .property(kSignalKind)
-      .enumeration(kSignalKind, kConflictingSignal, kUsageEnumValue)
+      .enumeration(kSignalKind, kSampleCompleteSignal, kUsageEnumValue)
       .raise(status);
 }
 

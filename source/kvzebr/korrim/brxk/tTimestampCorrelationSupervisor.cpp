@@ -10,7 +10,7 @@ namespace {
 constexpr u32 kReadDeviceTimesRequest = 1001;  // takes the ms to wait; answers with two i64, ns since 1970
 
 tJZTimeAbsolute fromDeviceTime(i64 nanoseconds) {
-  tFixed64x64 time = tFixed64x64::divide(tFixed64x64(nanoseconds), tFixed64x64(i64{kNanosecondsInSecond}));
+  tFixed64x64 time = tFixed64x64::divide(tFixed64x64(nanoseconds), tFixed64x64(i64{kNanosecondsPerSecond}));
   time.seconds += kSecondsFrom1904To1970;
   return time;
 }

@@ -64,8 +64,7 @@ void tAICalConstantValidationStrategy::validate(const tCalibrationContext& conte
   if (status.isFatal()) return;
 
   // A dead input, or one reference taken twice, gives a code that is not finite: it fails every comparison.
-  constexpr f64 kTolerance = 1e-7;
-  const tTolerantF64 whole{std::trunc(code.value), kTolerance};
+  const tTolerantF64 whole{std::trunc(code.value), kEqualityTolerance};
   const f64 lowest = code.isSigned ? -fieldCodes / 2 : 0.0;
   const bool fitsField = whole >= lowest && whole < lowest + fieldCodes;
   const bool fitsLimits =

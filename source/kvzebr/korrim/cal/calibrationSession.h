@@ -13,11 +13,9 @@ enum tCalibrationCode : i32 {
   kErrorPasswordTooLong = -200109,
   kErrorWrongPassword = -200110,
   kErrorWrongCalibrationHandle = -200112,
-  kErrorInvalidConstants = -200157,
   kErrorCalibrationIsOpen = -224628,
   kErrorNoDataCollected = -225349,
-  kWarningInfoTextTooLong = 200013,
-  kWarningExternalTableChecksum = 200046
+  kWarningInfoTextTooLong = 200013
 };
 
 inline constexpr i32 kStoreCalibration = 0;  // the action that closes a calibration and keeps it; all others discard it

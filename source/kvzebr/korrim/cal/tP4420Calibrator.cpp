@@ -9,7 +9,6 @@ namespace {
 constexpr f64 kP4420CalibrationPoints[] = {0.0, 0.07};  // V
 constexpr f64 kFullScale = 0.078125;                    // V
 constexpr f64 kRate = 1.8, kTimeoutMargin = 0.5;        // Hz, s
-constexpr i32 kHighResolution = 10195;                  // of kADCTimingMode
 
 bool isAdjustableInput(std::u16string_view name) {  // "ai0" to "ai7"
   if (!name.starts_with(u"ai")) return false;

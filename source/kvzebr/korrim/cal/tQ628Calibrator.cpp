@@ -50,7 +50,6 @@ void addOnce(tVector<T>& values, T value) {
 }
 
 tRow selectRange(const tCalibrationContext& setup, tStatus2& status) {
-  constexpr f64 kTolerance = 1e-7;
   const f64 minimum = setup.getValue(kInputMinimum, status), maximum = setup.getValue(kInputMaximum, status);
   const i32 usage = setup.getValue(kInputUsage, status);
   if (status.isFatal()) return kNoRow;
@@ -60,7 +59,8 @@ tRow selectRange(const tCalibrationContext& setup, tStatus2& status) {
     const tRangeRow& range = kQ628CalibrationRanges[row];
     addOnce(usages, range.usage);
     if (range.usage != usage) continue;
-    if (tTolerantF64{minimum, kTolerance} == range.minimum && tTolerantF64{maximum, kTolerance} == range.maximum) return static_cast<tRow>(row);
+    if (tTolerantF64{minimum, kEqualityTolerance} == range.minimum && tTolerantF64{maximum, kEqualityTolerance} == range.maximum)
+      return static_cast<tRow>(row);
     addOnce(minimums, range.minimum);
     addOnce(maximums, range.maximum);
   }

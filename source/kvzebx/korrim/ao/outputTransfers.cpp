@@ -12,8 +12,7 @@ using namespace nKVPUQDR100;
 namespace {
 constexpr i32 kErrorBufferNeedsDMA = -200767, kErrorDMANeedsBuffer = -200768, kErrorBulkSettingWithoutBuffer = -200454;
 
-constexpr i32 kWheneverThereIsRoom = 10242;  // the only request condition of a DMA transfer
-constexpr i32 kBulkCondition = 2;            // the same for the timing controller
+constexpr i32 kBulkCondition = 2;  // the same for the timing controller
 constexpr u32 kImmediateKind = 2, kImmediateWidth = 2;
 constexpr u32 kProgressRequest = 258;  // the stream asks the timing controller with it
 
@@ -174,7 +173,7 @@ void tChassisAOBulkTransferSubExpert::checkBuffer(u64 bufferSize, tStatus2& stat
   if (getFirstChannel().mechanism.getValue(status) == kPolled) refuseMechanism(kErrorBufferNeedsDMA, status);
   if (getFirstChannel().regeneratesOnboard.getValue(status) && bufferSize > getFIFOSize() / getChannelCount())
     tError(kErrorBufferExceedsFIFO).value(getFIFOSize(), kUsageFIFOSize).value(bufferSize * getChannelCount(), kUsageBufferSize).raise(status);
-  for (const auto& channel : context.channels->getAll()) channel->condition.setCoercedValue(kWheneverThereIsRoom, status);
+  for (const auto& channel : context.channels->getAll()) channel->condition.setCoercedValue(kOutputWithAnyRoom, status);
 }
 
 // What the host has of the samples, and how it sends them.

@@ -11,7 +11,6 @@ constexpr tSupervisorPlace kDetectionPlace{"nKVOVR100::tBrindleBRXCartridgeSyncP
 constexpr tSupervisorPlace kSharedDetectionPlace{"nKVOVR100::tBRXMultiCartridgeChangeDetectionSupervisor", kMultiChangeDetectionKind};
 constexpr tSupervisorPlace kRoutingPlace{.supervisor = "nKVOVR100::tUnknownSyncPulseDeferredRoutingSupervisor", .where = kInProcess};
 
-constexpr f64 kMillisecondsInSecond = 1000;
 }
 
 void tOutputSyncPulse::initialize(iTaskFacade* task, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals,
@@ -101,7 +100,7 @@ void tOutputSyncPulse::chooseTerminal(i32 syncRole, tStatus2& status) {
 void tOutputSyncPulse::setModuleDelay(f64 longest, tStatus2& status) {
   moduleDelay.setCoercedValue(longest, status);
   commonDelay = longest + extraDelay.getValue(status);
-  minimumDelay.setCoercedValue(ceilToU32(commonDelay * kMillisecondsInSecond) / kMillisecondsInSecond, status);
+  minimumDelay.setCoercedValue(ceilToU32(commonDelay * kMillisecondsPerSecond) / kMillisecondsPerSecond, status);
   delay.setCoercedValue(std::max(delay.getValue(status), minimumDelay.getCoercedValue()), status);
 }
 
@@ -117,7 +116,7 @@ tRouteEnds tOutputSyncPulse::getRouteToTerminal(tStatus2& status) const {
 void tOutputSyncPulse::compile(bool isDomainOwn, tStatus2& status) {
   if (status.isFatal()) return;
   auto& settings = generator.getSettings();
-  settings.delay = ceilToU32(delay.getValue(status) * kMillisecondsInSecond);
+  settings.delay = ceilToU32(delay.getValue(status) * kMillisecondsPerSecond);
   settings.isLineDeferred = line == kAllOnes;
   settings.identifier = tGeneralIdentifier(chassis->device, kSyncPulseGeneratorKind, static_cast<i32>(line), status);
   settings.isEnabled = isGenerated && !isByTime();

@@ -2,16 +2,6 @@
 #include "kvgufu/types.h"
 
 namespace nKVOVX100 {
-// Values of counter attributes.
-inline constexpr i32 kReadWithStatus = 16063;  // kCounterReadingMode: the module tells which samples are valid
-inline constexpr i32 kPulledUp = 16064;        // logic level of an input that nothing drives
-inline constexpr i32 kCountUp = 10128, kCountDown = 10124, kCountByTerminal = 10326;
-inline constexpr i32 kDecodeX1 = 10090, kDecodeX2 = 10091, kDecodeX4 = 10092, kDecodeTwoPulse = 10313;
-inline constexpr i32 kAHighBHigh = 10040, kAHighBLow = 10041, kALowBHigh = 10042, kALowBLow = 10043;  // kZIndexPhase
-inline constexpr i32 kRevolutionsPerMinute = 16080, kRadiansPerSecond = 16081, kDegreesPerSecond = 16082;
-inline constexpr i32 kMetersPerSecond = 15959, kInchesPerSecond = 15960;
-inline constexpr i32 kOneCounterMethod = 10105, kHighFrequencyMethod = 10157, kLargeRangeMethod = 10205;  // of frequency and period
-
 // Codes of a module's counter records.
 enum tCounterModeCode : i32 {
   kModeCountEdges = 0,

@@ -182,7 +182,7 @@ void tBRXCartridgeCIDeviceExpert::commitProgram(tStatus2& status) {
   program.setFirmware(product.processor->firmware, status);
   nKVOVR100::tBRXCartridgeMiscSettings& misc = program.misc.getSettings();
   misc.kindCount = getCartridgeKindCount(product.processor->kind, status);
-  misc.hasNoConverterFlag = misc.isKindNine = 1;
+  misc.hasNoConverterProgram = misc.isKindNine = 1;
   misc.resolution = product.counters->resolution;
   program.commit(status, kUpdateFlagSet);
 

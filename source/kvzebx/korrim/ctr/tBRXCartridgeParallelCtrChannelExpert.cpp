@@ -32,7 +32,7 @@ constexpr tTerminalRow kTerminalRows[] = {
     {kCounterInput, kPeriod, kLargeRangeMethod, {{kPeriodInput.terminal, kSourceLines}}},
     {kCounterInput, kPulseWidth, 0, {{kPulseWidthInput.terminal, kGateLines}}},
     {kCounterInput, kSemiPeriod, 0, {{kSemiPeriodTerminal, kGateLines}}},
-    {kCounterInput, kTwoEdgeSeparation, 0, {{kTwoEdgeTerminal6317, kAuxiliaryLines}, {kTwoEdgeTerminal6318, kGateLines}}},
+    {kCounterInput, kTwoEdgeSeparation, 0, {{kTwoEdgeAuxiliaryTerminal, kAuxiliaryLines}, {kTwoEdgeGateTerminal, kGateLines}}},
     {kCounterInput, kPulseFrequencyInput, 0, {{kPulseFrequencyTerminal, kGateLines}}},
     {kCounterInput, kPulseTimeInput, 0, {{kPulseTimeTerminal, kGateLines}}},
     {kCounterInput, kPulseTicksInput, 0, {{kPulseTicksTerminal, kGateLines}}},

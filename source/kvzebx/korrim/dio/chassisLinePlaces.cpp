@@ -1,8 +1,9 @@
 #include "chassisLinePlaces.h"
+#include "numbers.h"
 
 namespace nKVOVX100 {
 namespace {
-constexpr u32 kLinesPerByte = 8, kWordSize = 4;
+constexpr u32 kWordSize = 4;
 
 struct tPortSizes {
   tPortSizes(const tCDIODeviceCapabilities& device, tStatus2& status)
@@ -19,7 +20,7 @@ u32 roundUp(u32 value, u32 step) { return (value + step - 1) / step * step; }
 
 // Ports of up to 16 lines take only as much room as their lines in the task need.
 bool takesByte(u32 lineCount, u32 lineMask, u32 byte) {
-  if (lineCount <= 8) return (lineMask >> kLinesPerByte * byte & 0xFF) != 0;
+  if (lineCount <= 8) return (lineMask >> kBitsPerByte * byte & 0xFF) != 0;
   if (lineCount <= 16) return (lineMask >> 16 * (byte / 2) & 0xFFFF) != 0;
   return lineCount > 24 || byte < 3;
 }
@@ -27,8 +28,8 @@ bool takesByte(u32 lineCount, u32 lineMask, u32 byte) {
 void layOutPort(tSubdeviceNode& port, u32 lineCount, u32& byteCounter) {
   auto line = port.getLines().begin();
   for (u32 byte = 0; byte < std::size(port.streamByteOffsets); ++byte) {
-    for (; line != port.getLines().end() && line->first < kLinesPerByte * (byte + 1); ++line)
-      line->second->streamBitOffset = byteCounter * kLinesPerByte + line->first % kLinesPerByte;
+    for (; line != port.getLines().end() && line->first < kBitsPerByte * (byte + 1); ++line)
+      line->second->streamBitOffset = byteCounter * kBitsPerByte + line->first % kBitsPerByte;
     if (takesByte(lineCount, port.getLineMask(), byte)) port.streamByteOffsets[byte] = byteCounter++;
   }
 }

@@ -4,6 +4,7 @@
 #include "attributeAccess.h"
 #include "digitalErrors.h"
 #include "expertInterfaces.h"
+#include "numbers.h"
 #include "tBRXCartridgePhysicalChannelMapper.h"
 #include "tDefault.h"
 
@@ -13,7 +14,6 @@ using nKVVIQ200::iChannelExpertMultiAttributeAccessor;
 
 namespace {
 constexpr i32 kErrorLineIsNoOutput = -200012, kErrorLineIsNoInput = -200647;
-constexpr u32 kLinesPerByte = 8;
 constexpr tAttributeHash<6> kKeys({kPhysicalLines, kModuleFilterEnable, kModuleFilterInterval, kModuleLineFilterWidth, kLineFilterEnable,
                                    kLineFilterInterval});
 }
@@ -47,7 +47,7 @@ void tBRXCartridgeDIOChannelExpert::initialize(const tCIWString& newName, iTaskF
   lineFilterInterval.setAllValues(0.0, status);
   if (hasFiltersPerLine()) applyDefaults(*module.identity->product, &tAttributeDefaults::channelDIO, *this, status);
 
-  mayBeBuffered = attributeOf(*parent, kDigitalInput6288, status);
+  mayBeBuffered = attributeOf(*parent, kLinesMayBeBuffered, status);
   parentLines = queryChainToParent<iChannelExpertMultiAttributeAccessor>(parent, status);
   tVector<iAttribute*> parentTristates;
   if (parentLines) parentLines->queryChannelAttributePtr(kLineTristate, parentTristates, status);
@@ -151,7 +151,7 @@ void tBRXCartridgeDIOChannelExpert::checkUsages(tStatus2& status) {
 void tBRXCartridgeDIOChannelExpert::collectLineMasks(tLineMasks& masks, bool isOnDemand, const tSerialPlace& serialPlace, tStatus2& status) {
   if (status.isFatal()) return;
   const tNamingScope errorsNameTheChannel(name, status);
-  const bool usesOnboardMemory = isOutput() && readValue(*parent, kDigitalOutput8805, status) != 0;
+  const bool usesOnboardMemory = isOutput() && readValue(*parent, kDigitalRegenerateOnboard, status) != 0;
   const bool usesOutputPath = isSerial() ? usesOnboardMemory : isOutput() && !isOnDemand;
   if (!physicalLines.isVerified() || usesOutputPath != usedOutputPath || isSerial())
     rebuildExpressions(usesOutputPath, isOnDemand, serialPlace, status);
@@ -189,11 +189,11 @@ void tBRXCartridgeDIOChannelExpert::rebuildExpressions(bool usesOutputPath, bool
 // The lines of a clocked output lie in the chassis's own port, where each slot has one byte. All others begin at bit 0 of their port.
 void tBRXCartridgeDIOChannelExpert::describePort(bool usesOutputPath, tStatus2& status) {
   const tDigitalRecord* chassis = module.identity->carrier->digital;
-  const u32 bytesOfChassisPort = chassis && chassis->ports.size() > 1 ? chassis->ports[1].lineCount / kLinesPerByte : 0;
+  const u32 bytesOfChassisPort = chassis && chassis->ports.size() > 1 ? chassis->ports[1].lineCount / kBitsPerByte : 0;
   tBRXCartridgeParallelDIOScaleExpression port;
   if (!lines.empty()) {
     u32 mask = 0;
-    for (const auto& line : lines) mask |= line->record.line < kLinesPerByte ? 1u << line->record.line : 0;
+    for (const auto& line : lines) mask |= line->record.line < kBitsPerByte ? 1u << line->record.line : 0;
     port.ports = {usesOutputPath && bytesOfChassisPort != 0 ? module.identity->slotIndex % bytesOfChassisPort : 0};
     port.masks = {static_cast<u8>(mask)};
     port.shifts = {static_cast<u8>(lines.front()->port.firstLine)};
@@ -221,8 +221,8 @@ void tBRXCartridgeDIOChannelExpert::placeInSerialSample(const tSerialPlace& plac
   checkAllocations(status, bytes, bits);
   if (status.isFatal()) return;
 
-  const u32 oldFirstBit = kLinesPerByte * bytes.front();
-  std::iota(bytes.begin(), bytes.end(), place.bitCount / kLinesPerByte * place.index);
+  const u32 oldFirstBit = kBitsPerByte * bytes.front();
+  std::iota(bytes.begin(), bytes.end(), place.bitCount / kBitsPerByte * place.index);
   for (u32& bit : bits) bit += place.index * place.bitCount - oldFirstBit;
   specification->setPortByteOffsetVtr(bytes, status);
   specification->setLineBitOffsetVtr(bits, status);

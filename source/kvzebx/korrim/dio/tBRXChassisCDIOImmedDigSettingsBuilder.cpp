@@ -1,6 +1,7 @@
 #include "tBRXChassisCDIOImmedDigSettingsBuilder.h"
 
 #include "errorCodes.h"
+#include "numbers.h"
 #include "runtimeNames.h"
 
 namespace nKVOVX100 {
@@ -42,7 +43,7 @@ tNString tBRXChassisCDIOImmedDigSettingsBuilder::_populateIDAndAdditionalSetting
   own->chassis = {chassis->slotCount, chassis->segmentCount, chassis->slotsPerSegment};
   if (subdevice->getSubdeviceNumber() >= getFirstSerialPort()) describeSerialModule(subdevice->getSubdeviceNumber(), *own, status);
   own->primingValue = primingValue;
-  own->isModeZero = isOnDemand;
+  own->isOnDemand = isOnDemand;
   own->direction = direction;
   flag = 1;
   return tCDIOImmedDigSettingsBuilder::_populateIDAndAdditionalSettings(settings, subdevice, guid, name, flag, status);
@@ -50,16 +51,16 @@ tNString tBRXChassisCDIOImmedDigSettingsBuilder::_populateIDAndAdditionalSetting
 
 // A port of the chassis's own has a byte for each slot. The segment's first slots lie in its odd port, any others in its even one.
 void tBRXChassisCDIOImmedDigSettingsBuilder::listLanes(const tSubdeviceNode& port, tVector<tPortLineMask>& entries) const {
-  constexpr u32 kLinesPerByte = 8, kByteMask = 0xFF;
+  constexpr u32 kByteMask = 0xFF;
   const u32 number = port.getSubdeviceNumber(), mask = port.getLineMask();
   entries = tVector<tPortLineMask>();
   if (number >= chassis->firstModulePort) {
     if (mask != 0) entries.push_back({getLaneOfSlotPort(number), mask});
     return;
   }
-  const u32 byteCount = std::min<u32>(device->getLane(0).width / kLinesPerByte, sizeof mask), perSegment = chassis->slotsPerSegment;
+  const u32 byteCount = std::min<u32>(device->getLane(0).width / kBitsPerByte, sizeof mask), perSegment = chassis->slotsPerSegment;
   for (u32 lane = 0; byteCount != 0 && lane < chassis->slotCount; ++lane) {
-    const u32 lines = mask >> kLinesPerByte * (lane % byteCount) & kByteMask;
+    const u32 lines = mask >> kBitsPerByte * (lane % byteCount) & kByteMask;
     if (lines != 0 && number == lane / perSegment * 2 + (lane % perSegment < byteCount)) entries.push_back({lane, lines});
   }
 }

@@ -24,7 +24,7 @@ class tBRXChassisCDIOImmedDigSettingsBuilder : public tCDIOImmedDigSettingsBuild
 
   tVector<tSlotValues> slots;  // by lane
   bool isOnDemand = true;
-  u32 primingValue = 0;  // kDigitalOutput8805 of an output
+  u32 primingValue = 0;  // kDigitalRegenerateOnboard of an output
   tClockedDirection direction = kNotClocked;
 
  protected:

@@ -27,7 +27,7 @@ void tModuleLineClocking::compile(tModuleLineChannels channels, iTimingExpert& t
         addRoute(module.nameChassisTerminal(nTerminals::kDISampleClock, status), module.nameSlotTerminal(signal, status), status);
   } else if (!module.isSerial()) {
     routeOutputLines(channels, status);
-  } else if (readValue(static_cast<iChannelExpert&>(*channels.front()), kDigitalOutput8805, status) == 0) {
+  } else if (readValue(static_cast<iChannelExpert&>(*channels.front()), kDigitalRegenerateOnboard, status) == 0) {
     compileFIFO(true, serialBitCount, status);
   }
   for (u32 number = routeCount; number < mostRoutes; ++number) routes.release(number, status);

@@ -127,7 +127,7 @@ void tTessikChassisCDIODeviceExpert::compile(tStatus2& status) {
   const bool isOutput = getDirection() == kOutput;
   const i32 timingType = getTiming().timingType.getValue(status);
   const bool isClocked = timingType == kSampleClock || timingType == kChangeDetection;
-  ports->primingValue = isOutput ? readValue(static_cast<iChannelExpert&>(*channels.front()), kDigitalOutput8805, status) : 0;
+  ports->primingValue = isOutput ? readValue(static_cast<iChannelExpert&>(*channels.front()), kDigitalRegenerateOnboard, status) : 0;
   ports->direction = !isClocked ? tPortBuilder::kNotClocked : isOutput ? tPortBuilder::kClockedOutput : tPortBuilder::kClockedInput;
   if (!isClocked) refuseOnboardMemory(status);
   judgePorts(status);
@@ -153,7 +153,7 @@ void tTessikChassisCDIODeviceExpert::compile(tStatus2& status) {
 void tTessikChassisCDIODeviceExpert::refuseOnboardMemory(tStatus2& status) const {
   if (ports->primingValue == 0) return;
   tError(kErrorAttributeNotSupported)
-      .property(kDigitalOutput8805, kUsageListedProperty)
+      .property(kDigitalRegenerateOnboard, kUsageListedProperty)
       .value(ports->primingValue)
       .value(0u, kUsageSupportedValues)
       .raise(status);

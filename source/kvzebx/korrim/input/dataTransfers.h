@@ -14,9 +14,6 @@ class iDataTransferSubExpert : public virtual nKVVIQ200::iControlProviderExpert,
 }
 
 namespace nKVHARLEK_1_0 {
-// Values of tWaitMode beside kWaitWithTime; the first is for transfers without a buffer.
-inline constexpr i32 kWaitForInterrupt = 12523, kWaitByPolling = 12524, kWaitByYielding = 12525;
-
 // How readers and writers wait for the stream; `seconds` counts with kWaitWithTime. A mode that DMA doesn't know changes nothing.
 void setWaitMode(nKVPUQDX100::iDMADataTransferExpert& dma, i32 waitMode, f64 seconds, tStatus2& status);
 

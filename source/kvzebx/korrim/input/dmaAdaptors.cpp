@@ -24,7 +24,6 @@ u32 getSlotsInSegment(const tChassisRecord& chassis, u32 slotMask, u32 segment) 
 
 void tDMAAdaptorList::build(iSettingsHost* task, const tDeviceIdentity& chassis, u32 slotMask, u32 transferID, tDirection direction,
                             tStatus2& status) {
-  constexpr u8 kByDMA = 2;
   withdraw(status);
   adaptors = tVector<std::unique_ptr<tAdaptor>>();
   const tChassisRecord& record = *chassis.product->chassis;
@@ -34,7 +33,7 @@ void tDMAAdaptorList::build(iSettingsHost* task, const tDeviceIdentity& chassis,
     std::unique_ptr<tAdaptor> adaptor(newObject<tAdaptor>(status));
     if (!adaptor) return;
     adaptor->initialize(task, chassis.device, {record.adaptorSupervisor, kDMAAdaptorKind, static_cast<i32>(segment)}, status);
-    adaptor->getSettings().adaptor = {.slotMask = slots, .reserved = 0, .transferCode = kByDMA, .isInput = direction};
+    adaptor->getSettings().adaptor = {.slotMask = slots, .reserved = 0, .transferCode = kDMAAdaptor, .isInput = direction};
     adaptor->getSettings().transferID = transferID;
     if (!status.isFatal()) adaptors.push_back(std::move(adaptor));
     adaptors.checkAllocation(status);

@@ -9,7 +9,7 @@ namespace nKVOVX100 {
 using namespace nKVPUQDR100;
 using nKVOVR100::tDMAAdaptorRecord;
 
-void tChassisInputTransfer::fillAdaptors(tTransferCode code, tStatus2& status) {
+void tChassisInputTransfer::fillAdaptors(tAdaptorTransfer code, tStatus2& status) {
   if (status.isFatal()) return;
   // An earlier compile may have had channels in a segment that has none now.
   fields.taskSegmentAdaptor = fields.otherSegmentAdaptor = {};

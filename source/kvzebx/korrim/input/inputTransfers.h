@@ -8,8 +8,7 @@
 
 // The two ways in which the samples of a chassis's analog or counter inputs reach the host.
 namespace nKVOVX100 {
-inline constexpr i32 kErrorSamplesLost = -200361, kErrorModuleMemoryOverflow = -209829;  // of streams; the second in kPerChannelMode
-inline constexpr i32 kScanByScan = 10241;                                                // the transfer condition beside kPerChannelMode
+inline constexpr i32 kErrorModuleMemoryOverflow = -209829;  // of streams;  // kErrorSamplesLost of a stream in kPerChannelMode
 constexpr u32 padToWord(u32 bytes) { return (bytes + 3) & ~3u; }
 
 struct tInputSubsystemFields {  // what the settings of a chassis's analog and counter input have in common
@@ -52,8 +51,7 @@ class tChassisInputTransfer : public virtual iDataTransferSubExpert {
   virtual u32 getStreamID(tStatus2& status) = 0;  // the primitive that the channels' samples come from
 
  protected:
-  enum tTransferCode : u8 { kPolledAdaptor = 0, kDMAAdaptor = 2 };
-  void fillAdaptors(tTransferCode code, tStatus2& status);  // one for each segment with channels
+  void fillAdaptors(nKVOVR100::tAdaptorTransfer code, tStatus2& status);  // one for each segment with channels
 
   const tDeviceIdentity& chassis;
   const tInputSubsystemFields fields;

@@ -245,15 +245,13 @@ void tChassisInputTimingExpert::compileTriggers(tStatus2& status) {
 }
 
 void tChassisInputTimingExpert::fillAcquisition(std::initializer_list<tRouting*> engineRoutings, tStatus2& status) {
-  enum tAcquisitionMode : i32 { kEndless = 1, kCounted = 2 };
   nKVOVR100::tTimingControllerRecord& record = owner->fields.timing;
   record.isOnDemand = getTimingType() == kOnDemand;
   record.triggerCounts = {1, 0};
-  record.acquisitionMode = isContinuous(status) ? kEndless : kCounted;
+  record.acquisitionMode = isContinuous(status) ? nKVOVR100::kEndlessAcquisition : nKVOVR100::kCountedAcquisition;
   record.pretriggerSamples = getPretriggerSamples(status);
   record.posttriggerSamples = static_cast<u32>(samplesPerChannel.getValue(status)) - record.pretriggerSamples;
 
-  constexpr i32 kSampleCompleteSignal = 12530;
   constexpr u32 kTimeIsGiven = 0x80000000, kTimeBits = 0x3FFFFFFF;
   const u32 signal = owner->fields.bank.signalID = signalID.getValue(status);
   const i32 kind = signal == kAllOnes ? kNone : signalKind.getValue(status);

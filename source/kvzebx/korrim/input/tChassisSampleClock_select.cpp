@@ -5,7 +5,7 @@
 // How the sample clock of a chassis comes to its source, divisor, rate and delays.
 namespace nKVOVX100 {
 namespace {
-enum : i32 { kErrorModuleRefusesRate = -201093, kErrorDivisorWithExternalClock = -201100, kWarningDivisorClamped = 200027 };
+enum : i32 { kErrorModuleRefusesRate = -201093, kErrorDivisorWithExternalClock = -201100 };
 
 void resetOnModule(iTimingExpert& module, tAttributeKey<f64> key, tStatus2& status) {
   if (auto* attribute = attributeOf(module, key, status)) attribute->resetToDefaultAndCommit(status);
@@ -156,7 +156,7 @@ void tChassisSampleClock::chooseDivisor(tSelection& selection, tStatus2& status)
     tError(kErrorRateTooHigh).attribute(rate).newline().value(limit, kUsageMaximum).raise(status);
   } else if (selection.divisor > highest) {
     selection.divisor = highest;
-    status.setCode(kWarningDivisorClamped, "kvovru");
+    status.setCode(kWarningRateBelowMinimum, "kvovru");
   }
 }
 

@@ -22,7 +22,7 @@ u64 countTicks(tTimescaleTime time, u32 tickPeriod, tStatus2& status) {
   return toTicks(toAbsoluteTime(time, kSince1904), kSince1904, tickPeriod, status);
 }
 
-u64 ceilToNanoseconds(f64 seconds) { return saturateTo<u64>(std::ceil(seconds * kNanosecondsInSecond)); }
+u64 ceilToNanoseconds(f64 seconds) { return saturateTo<u64>(std::ceil(seconds * kNanosecondsPerSecond)); }
 
 void checkSettlingTime(const tJZTimeAbsolute& pulse, const tJZTimeAbsolute& start, u64 settling, tStatus2& status) {
   constexpr i32 kErrorStartTooSoonAfterSyncPulse = -209841;

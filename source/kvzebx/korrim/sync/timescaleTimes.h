@@ -1,17 +1,17 @@
 #pragma once
+#include "numbers.h"
 #include "tSyncDomainCoordinator.h"
 #include "times.h"
 
 // Between the host's absolute times and those of the sync-domain service. All in integers: an f64 has no room for the nanoseconds.
 namespace nKVOVX100 {
-inline constexpr u32 kNanosecondsInSecond = 1000000000;
 inline constexpr i32 kErrorStartTimePassed = -209840;
 
 constexpr tEpoch epochOf(i32 timescale) { return timescale == kDeviceTimescale ? kSince1970 : kSince1601; }
 constexpr tTimescaleTime splitNanoseconds(u128 nanoseconds) {
-  return {static_cast<u64>(nanoseconds / kNanosecondsInSecond), static_cast<u32>(nanoseconds % kNanosecondsInSecond)};
+  return {static_cast<u64>(nanoseconds / kNanosecondsPerSecond), static_cast<u32>(nanoseconds % kNanosecondsPerSecond)};
 }
-constexpr u128 countNanoseconds(tTimescaleTime time) { return u128{time.seconds} * kNanosecondsInSecond + time.nanoseconds; }
+constexpr u128 countNanoseconds(tTimescaleTime time) { return u128{time.seconds} * kNanosecondsPerSecond + time.nanoseconds; }
 
 tTimescaleTime toTimescaleTime(const tJZTimeAbsolute& time, tEpoch epoch, tStatus2& status);  // the nearest nanosecond; before the epoch: -50175
 tJZTimeAbsolute toAbsoluteTime(tTimescaleTime time, tEpoch epoch);

@@ -6,7 +6,7 @@ namespace nKVOVX100 {
 using namespace nKVWAJ100;
 
 namespace {
-constexpr i32 kErrorCannotRetrigger = -201320, kWarningRateBelowMinimum = 200027;
+constexpr i32 kErrorCannotRetrigger = -201320;
 constexpr u32 kSmallestDivisor = 2, kLargestDivisor = kAllOnes, kShortestStartDelay = 2;
 
 bool needsAbsoluteTime(u32 id) {

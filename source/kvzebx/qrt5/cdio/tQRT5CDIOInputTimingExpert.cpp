@@ -132,7 +132,7 @@ void tQRT5CDIOInputTimingExpert::fillSettings(u64, tStatus2& status) {
   settings.transferCount = capabilities->isOnBus() && pretriggerSamples != 0 ? kBusTransfersWithPretrigger : 0;
   if (settings.transferCount != 0) transfer.bulkCount.value = settings.transferCount;
   if (transfer.condition.value == kInputWithBlock) settings.transferCondition = 1;
-  if (transfer.condition.value == kInputWithAnySample) settings.transferCondition = 0;
+  if (transfer.condition.value == kScanByScan) settings.transferCondition = 0;
 
   settings.reserved2 = settings.reserved3 = 0;
   settings.isPausable = pauseTrigger.type.getValue(status) != kNone;

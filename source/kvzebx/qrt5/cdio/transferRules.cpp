@@ -1,6 +1,7 @@
 // How the device expert of lines settles transfer mechanism, buffer and waiting, once it knows the task's direction and timing type.
 #include "attributeStates.h"
 #include "errorCodes.h"
+#include "numbers.h"
 #include "tQRT5CDIODeviceExpert.h"
 
 namespace nKVOVX100 {
@@ -78,12 +79,12 @@ void tQRT5CDIODeviceExpert::checkSinglePointBuffer(tStatus2& status) {
 void tQRT5CDIODeviceExpert::setUpInput(tStatus2& status) {
   checkPortsAreClocked(status);
   for (iChannelExpert* channel : channels)
-    if (auto* mayBeBuffered = needAttribute(*channel, kDigitalInput6288, status); mayBeBuffered && mayBeBuffered->getValue(status) == 0)
+    if (auto* mayBeBuffered = needAttribute(*channel, kLinesMayBeBuffered, status); mayBeBuffered && mayBeBuffered->getValue(status) == 0)
       refuse(kErrorChannelNotBuffered).conflicting(inputTiming.timingType).conflicting(*mayBeBuffered).raise(status);
   settleInputBuffer(status);
   if (status.isFatal()) return;
   node->bufferSize = input.bufferSize.getValue(status);
-  node->transfers[kInput].condition.value = kInputWithAnySample;
+  node->transfers[kInput].condition.value = kScanByScan;
   inputTiming.compile(node->bufferSize, status);
   if (status.isFatal()) return;
 
@@ -190,7 +191,6 @@ void tQRT5CDIODeviceExpert::settleWaiting(tStatus2& status) {
     if (!isStreamed || isSinglePoint) return;
     side.waitMode.setCoercedValue(kWaitWithTime, status);
   }
-  constexpr f64 kMillisecondsPerSecond = 1000;
   node->waitMode = side.waitMode.getValue(status);
   node->waitTime = saturateTo<u32>(side.waitTime.getValue(status) * kMillisecondsPerSecond);
 }

@@ -8,7 +8,6 @@ KV_REGISTER_CLASS(nKVOVX100::tBaseTVR_AO_DSACalibrationDataRetriever);
 
 namespace nKVOVX100 {
 namespace {
-constexpr i32 kWarningInvalidCalibration = 200046;
 
 void appendLine(tVector<f64>& coefficients, f64 offset, f64 slope, tStatus2& status) {
   if (status.isFatal()) return;

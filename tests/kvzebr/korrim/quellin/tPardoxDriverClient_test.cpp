@@ -60,10 +60,10 @@ TEST_F(anOpenNetworkChassis, answersItsAttributes) {
   open();
   auto* attributes = objectCast<nKVHUV100::iDeviceAttributes>(client->queryInterface(nKVVUX100::classOf<nKVHUV100::iDeviceAttributes>(), status));
   tValue<u32> engines;
-  attributes->getAttribute(kDevice12609, u"", engines, status);
+  attributes->getAttribute(kDeviceTimeTriggerCount, u"", engines, status);
   EXPECT_EQ(engines.get(), 5u);
   tValue<f64> rate;
-  attributes->getAttribute(kDevice9042, u"", rate, status);
+  attributes->getAttribute(kDeviceTypicalCounterRate, u"", rate, status);
   EXPECT_EQ(rate.get(), 900.0);
   tValue<tCIWString> version;
   attributes->getAttribute(kDeviceFirmwareVersion, u"", version, status);

@@ -67,7 +67,7 @@ TEST_F(counterTasks, countOnDemand) {
                         "tPardoxCISubsystemSupervisor 1"));
 
   const auto& misc = *task.findSettings<tBRXCartridgeMiscSettings>();
-  EXPECT_THAT((std::vector<i64>{misc.hasNoConverterFlag, misc.hasConverterFlag, misc.isKindNine, misc.resolution, misc.mode}),
+  EXPECT_THAT((std::vector<i64>{misc.hasNoConverterProgram, misc.hasConverterProgram, misc.isKindNine, misc.resolution, misc.mode}),
               ElementsAre(1, 0, 1, 32, 0));
 
   const auto& chassis = *task.findSettings<tKorrimCISubsystemSettings>();

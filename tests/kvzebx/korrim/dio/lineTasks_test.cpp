@@ -40,7 +40,7 @@ TEST(savedLines, holdWhatTheUserSetInAFixedOrder) {
   task.useClock();
   task.setDevice(kOutputWaitTime, 0.5);
   task.setDevice(kOutputBufferSize, 100);
-  task.setChannel(kDigitalOutput8805, 0);
+  task.setChannel(kDigitalRegenerateOnboard, 0);
   task.setChannel(kDigitalOutputTransferMechanism, kDMA);
   task.setChannel(kModuleLineFilterWidth, 1.0);
   ASSERT_EQ(task.verify(), "0");

@@ -107,8 +107,8 @@ TEST(linesOfAChannel, canBeNamedOneByOne) {
   EXPECT_EQ(expand(kLineTristate, u""), (tNames{u"Dev1Bank1/port0/line0", u"Dev1Bank1/port0/line1", u"Dev1Bank1/port0/line2"}));
   EXPECT_EQ(expand(kLineTristate, u"dev1bank1/line2, port0/line7, port0/line1"), (tNames{u"Dev1Bank1/port0/line2", u"Dev1Bank1/port0/line1"}));
   EXPECT_EQ(expand(kLineTristate, u"Dev1Bank2/port0/line1"), tNames{});
-  EXPECT_EQ(expand(kDigitalOutput8805, u"Dev1Bank1/port0/line2:0"), tNames{u"Dev1Bank1/port0/line2:0"});
-  EXPECT_EQ(expand(kDigitalOutput8805, u"Dev1Bank1/port0/line1:0"), tNames{});
+  EXPECT_EQ(expand(kDigitalRegenerateOnboard, u"Dev1Bank1/port0/line2:0"), tNames{u"Dev1Bank1/port0/line2:0"});
+  EXPECT_EQ(expand(kDigitalRegenerateOnboard, u"Dev1Bank1/port0/line1:0"), tNames{});
   EXPECT_EQ(expand(kLineOrder, u"").size(), 3u);
   tVector<iAttribute*> found;
   lines->queryChannelAttributePtr(kLineTristate, u"Dev1Bank1/port0/line1", found, task.status);

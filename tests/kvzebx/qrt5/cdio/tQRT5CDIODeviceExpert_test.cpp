@@ -69,7 +69,7 @@ TEST(inputLines, refuseWhatDoesNotFitUntilItIsPutRight) {
        {"-201025", {kClock, buffer(0)}, buffer(10)},
        {"-201025", {kClock, [](tLineTask& task) { task.verify(); }, mechanism(kPolled)}, mechanism(kDMA)},
        {"-200690 43=4864, 25=12522, 43=6252, 25=10", {kClock, kSinglePoints, buffer(10)}, kEndless},
-       {"-200839 43=4935, 25=10388, 43=6288, 25=0", {kClock, channel(kDigitalInput6288, 0)}, kNoClock},
+       {"-200839 43=4935, 25=10388, 43=6288, 25=0", {kClock, channel(kLinesMayBeBuffered, 0)}, kNoClock},
        {"-200877 166=8980, 36=300, 84=1000", {kClock, timing(kInputTransferBlockSize, 300)}, timing(kInputTransferBlockSize, 250)},
        {"-200691 43=8754, 25=12523, 43=4864, 25=10178, 43=6252, 25=1000", {kClock, device(kInputWaitMode, 12523)}, device(kInputWaitMode, 12524)},
        {"-50175", {kClock, buffer(10), timing(kSamplesPerChannel, u64{1} << 32)}, kEndless},
@@ -98,7 +98,7 @@ TEST(inputLines, refuseWhatDoesNotFitUntilItIsPutRight) {
 TEST(outputLines, refuseWhatDoesNotFitUntilItIsPutRight) {
   const auto mechanism = [](i32 value) { return channel(kDigitalOutputTransferMechanism, value); };
   const auto buffer = [](u64 size) { return device(kOutputBufferSize, size); };
-  const tStep onboard = channel(kDigitalOutput8805, 1);
+  const tStep onboard = channel(kDigitalRegenerateOnboard, 1);
   expectRefusals(kDigitalOutput, {{"-200218 43=4935, 25=10390, 43=8806, 25=10054", {mechanism(kDMA)}, kClock},
                                   {"-200452 166=8805, 83=1, 171=0", {onboard}, kClock},
                                   {"-200216 43=8806, 25=10054, 43=6253, 25=0", {kClock, mechanism(kDMA), buffer(0)}, buffer(10)},

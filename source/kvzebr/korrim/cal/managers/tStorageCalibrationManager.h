@@ -31,7 +31,7 @@ class tStorageCalibrationManager : public nKVWEZ110::iCalibrationManager {
   static std::u16string_view withoutPadding(std::u16string_view text) { return text.substr(0, text.find_last_not_of(u'\0') + 1); }
 
   // Both are called while the storage is open.
-  virtual bool isExternalTableDamaged(const tOpenStorage& opened) const { return opened.getOpeningCode() == kWarningExternalTableChecksum; }
+  virtual bool isExternalTableDamaged(const tOpenStorage& opened) const { return opened.getOpeningCode() == kWarningInvalidCalibration; }
   virtual void publishConstants(tStatus2&) {}  // to those who keep a copy of them
 
   iCalibrationStorage* storage = nullptr;  // null: there is no device yet

@@ -88,7 +88,6 @@ iAttribute* tBRXCartridgeAIChannelExpert::queryChannelAttributePtr(u32 id, tStat
 }
 
 bool tBRXCartridgeAIChannelExpert::offers(u32 id, tStatus2& status) const {
-  constexpr i32 kModelWithFrontEndSetting = 12;
   const tInputRecord& input = getInput();
   switch (id) {
     case kBridgeConfiguration:
@@ -98,7 +97,7 @@ bool tBRXCartridgeAIChannelExpert::offers(u32 id, tStatus2& status) const {
       return bridge.isInUse(terminal.getMeasurementClass());
     case kStrainGageBridgeType:
       return input.frontEnd->bridge && terminal.getMeasurementTableIndex(status) == tUsage::kStrainGage;
-    case kCurrentInput6130:
+    case kCurrentShuntLocation:
       return terminal.getMeasurementTableIndex(status) == tUsage::kCurrent;
     case kExcitationSource:
     case kExcitationValue:
@@ -306,7 +305,7 @@ void tBRXCartridgeAIChannelExpert::verifyAgainstScan(tAIScanState& state, tAISca
 
 // On one model each input has its own sensor, which can be read only while that input measures a thermocouple.
 void tBRXCartridgeAIChannelExpert::checkColdJunctionInput(tAIScan scan, tStatus2& status) const {
-  constexpr i32 kModelWithSensorPerInput = 6, kErrorSensorNeedsThermocouple = -201187;
+  constexpr i32 kErrorSensorNeedsThermocouple = -201187;
   constexpr u32 kUsageMeasurementType = 238;
   if (getInput().model != kModelWithSensorPerInput || terminal.getMeasurementClass() != tMeasurementClass::kColdJunction) return;
   const tChannelRecord* sensor = terminal.findTerminalRecord(status);

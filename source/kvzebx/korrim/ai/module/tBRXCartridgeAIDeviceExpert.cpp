@@ -13,7 +13,6 @@ using namespace nKVWAJ100;
 namespace {
 constexpr char kRetrieverWithoutData[] = "nKVOVX100::tDummyAICalibrationDataRetriever";
 constexpr u32 kFamilyKnownToProgram = 9;
-constexpr i32 kModelsWithStatus10761[] = {13, 18};
 
 bool offersAttribute(const tProductDescriptor& product, u32 id) {
   const i32 model = product.analogInput->model;
@@ -24,7 +23,7 @@ bool offersAttribute(const tProductDescriptor& product, u32 id) {
     case kInputStatus12544.channels:
       return model == kP4450Model;
     case kInputStatus10761.channels:
-      return std::ranges::count(kModelsWithStatus10761, model) != 0;
+      return model == kModelWithStatus10761 || model == kModelLimitedByAlternativeRate;
     case kInputStatus10902.channels:
       return model == kP4420Model;
     case kInputStatus12568.channels:
@@ -168,8 +167,8 @@ void tBRXCartridgeAIDeviceExpert::commitDeviceSettings(tStatus2& status) {
 
   nKVOVR100::tBRXCartridgeMiscSettings& misc = program.misc.getSettings();
   misc.kindCount = getCartridgeKindCount(processor.kind, status);
-  misc.hasNoConverterFlag = !input.hasConverterProgram;
-  misc.hasConverterFlag = input.hasConverterProgram;
+  misc.hasNoConverterProgram = !input.hasConverterProgram;
+  misc.hasConverterProgram = input.hasConverterProgram;
   misc.isKindNine = processor.family == kFamilyKnownToProgram;
   misc.resolution = input.converter->resolution;
   misc.mode = nKVOVR100::kSamplingMode;

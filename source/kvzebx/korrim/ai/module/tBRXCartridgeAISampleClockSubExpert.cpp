@@ -50,8 +50,7 @@ tAttribute<f64>* tBRXCartridgeAISampleClockSubExpert::findOpenOffset(tBRXCartrid
 }
 
 void tSampleClockDelay::roundUp(tStatus2& status) {
-  constexpr f64 kTickTolerance = 1e-7;
-  seconds.setCoercedValue(std::ceil(seconds.getRequestedValue() * timerRate - kTickTolerance) / timerRate, status);
+  seconds.setCoercedValue(std::ceil(seconds.getRequestedValue() * timerRate - kEqualityTolerance) / timerRate, status);
 }
 
 u32 tSampleClockDelay::getTicks(tStatus2& status) { return roundToU32(seconds.getValue(status) * timerRate); }

@@ -5,7 +5,6 @@
 namespace nKVOVX100 {
 namespace {
 constexpr u32 kTimerLatency = 2;  // ticks that the slot's timer adds to its start delay
-constexpr i32 kModelWithFixedSettling = 2, kModelLimitedByAlternativeRate = 18;
 }
 
 tBRX_DSABaseCartridgeAISampleClockSubExpert::tBRX_DSABaseCartridgeAISampleClockSubExpert(const tModuleTiming& newTiming, tStatus2& status)

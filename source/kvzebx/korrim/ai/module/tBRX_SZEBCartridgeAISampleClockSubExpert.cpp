@@ -7,7 +7,6 @@ namespace nKVOVX100 {
 namespace {
 enum tRoute : u32 { kTimerRoute = kFirstSampleClockRoute, kTimebaseRoute, kConvertRoute, kExportRoute, kSourceRoute };
 
-constexpr i32 kModelWithSlowSensors = 6, kModelTimedByStep = 20;
 // The program of the OV-P4420 counts these; its highest resolution takes a few ticks more than the step of that mode.
 constexpr tCodeRow<u32> kP4420ConversionTicks[] = {{kReject50HzCode, 11267600},
                                                    {kReject60HzCode, 9638480},
@@ -58,7 +57,7 @@ u32 tBRX_SZEBCartridgeAISampleClockSubExpert::getSensorTicks(tStatus2& status) c
     const tUsage usage = channel->getTerminalSubExpert().getMeasurementTableIndex(status);
     return usage == tUsage::kBuiltInSensor || usage == tUsage::kThermistor || usage == tUsage::kThermocouple;
   };
-  return timing.input.model == kModelWithSlowSensors && std::ranges::any_of(timing.channels.getAll(), isSensor) ? timing.converter.sensorTicks : 0;
+  return timing.input.model == kModelWithSensorPerInput && std::ranges::any_of(timing.channels.getAll(), isSensor) ? timing.converter.sensorTicks : 0;
 }
 
 auto tBRX_SZEBCartridgeAISampleClockSubExpert::timeConversion(const tBRXCartridgeAIChannelExpert& channel, u32 sensorTicks, tStatus2& status)

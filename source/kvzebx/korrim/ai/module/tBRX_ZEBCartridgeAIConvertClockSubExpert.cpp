@@ -6,9 +6,7 @@ namespace nKVOVX100 {
 namespace {
 enum tRoute : u32 { kTimebaseRoute = kFirstTimebaseRoute, kExportRoute = kFirstConvertClockRoute, kConvertRoute };
 constexpr i32 kErrorConvertRateTooHigh = -200335, kWarningConvertRateTooLow = 200018;
-constexpr i32 k80MHzSource = 14636;
 
-bool hasSlowChannels(i32 model) { return model == 8 || model == 12; }
 constexpr f64 kSlowChannelRate = 100;  // Hz, the most that each of their channels can do
 
 f64 convertTimeUnits(f64 time, f64 timebaseRate, i32 from, i32 to, tStatus2& status) {

@@ -31,7 +31,7 @@ const tMeasurement kMeasurements[] = {
     {kFrequencyDefaults, 1, {{kFrequencyInput.terminal, u"2.7"}}, kFrequencyUnits, kHertz, true},
     {kPulseWidthDefaults, 1, {{kPulseWidthInput.terminal, u"2.7"}}, {kPulseWidthUnits.id}, kSeconds, true},
     {kSemiPeriodDefaults, 1, {{kSemiPeriodTerminal, u"2.7"}}, kSemiPeriodUnits, kSeconds, true},
-    {kTwoEdgeSeparationDefaults, 1, {{kTwoEdgeTerminal6317, u"5.7"}, {kTwoEdgeTerminal6318, u"2.7"}}, kTwoEdgeUnits, kSeconds, true},
+    {kTwoEdgeSeparationDefaults, 1, {{kTwoEdgeAuxiliaryTerminal, u"5.7"}, {kTwoEdgeGateTerminal, u"2.7"}}, kTwoEdgeUnits, kSeconds, true},
     {kLinearEncoderDefaults,
      1,
      {{kEncoderAInput.terminal, u"3.7"}, {kEncoderBInput.terminal, u"5.7"}, {kEncoderZInput.terminal, u"2.7"}},

@@ -109,7 +109,7 @@ TEST(accessory, aTerminalBlockRenamesThePinsAndTheSamplesPass) {
   const tInputTask::tChannels input{u"Dev1Bank1/ai0"};
   EXPECT_EQ(task.get(kColdJunctionChannel, input), u"_cjtemp1");
   EXPECT_EQ(task.get(kAccessoryScaling, input), kNoScaling);
-  EXPECT_THAT(task.get(kAccessoryTable12219, input), IsEmpty());
+  EXPECT_THAT(task.get(kAccessoryValues, input), IsEmpty());
   EXPECT_EQ(takeReport(task), "0");
 }
 
@@ -130,7 +130,7 @@ TEST(accessory, givesTheTableOfItsSensor) {
   task.add(u"Dev1Bank1/_cjtemp1");
   EXPECT_EQ(task.get(kAccessoryScaling), kTableScaling);
   EXPECT_EQ(task.get(kSensorClass), u"nKVOVX100::nTVRQ617CJTempSensor::tSensorChannelARI");
-  const tVector<f64> degrees = task.get(kAccessoryTable12220), volts = task.get(kAccessoryTable12219);
+  const tVector<f64> degrees = task.get(kAccessoryTemperatures), volts = task.get(kAccessoryValues);
   ASSERT_EQ(std::tuple(degrees.size(), volts.size()), std::tuple(206u, 206u));
   EXPECT_EQ(std::tuple(degrees[0], degrees[80], volts[80], degrees[205]), std::tuple(-55, 25, 0.833333, 150));
 }

@@ -33,7 +33,7 @@ TEST(moduleInputDevice, configuresTheBankInOneBatch) {
   const auto& misc = *task.findSettings<tBRXCartridgeMiscSettings>();
   const auto& processor = *task.findSettings<tBRXCartridgeProcessorSettings>();
   const auto& fifo = *task.findSettings<tBRXCartridgeFIFOSettings>();
-  EXPECT_EQ(std::tuple(misc.kindCount, misc.hasNoConverterFlag, misc.resolution, misc.mode), std::tuple(18u, 1, 24u, 2));
+  EXPECT_EQ(std::tuple(misc.kindCount, misc.hasNoConverterProgram, misc.resolution, misc.mode), std::tuple(18u, 1, 24u, 2));
   EXPECT_EQ(std::tuple(fifo.transferKind, fifo.bytesPerScan, fifo.sampleWidth), std::tuple(1, 12, 32));
   EXPECT_FALSE(processor.program.empty());
   EXPECT_EQ(processor.isWatchdogManaged, 1u);

@@ -173,7 +173,7 @@ TEST(deltaSigmaTimebase, fastTerminalsNeedTenMegahertz) {
 }
 
 TEST(referenceClock, filtersAndRateChooseTheMode) {
-  constexpr i32 kAutomatic = 16097, kHighResolution = 10195;
+  constexpr i32 kAutomatic = 16097;
   const struct {
     f64 rate;
     std::optional<u32> isFiltered;
