@@ -33,6 +33,7 @@ struct tComplex {
   }
 };
 
+// The values that a codelet takes or gives, passed by value so that they can stay in registers.
 template <int n, class T>
 struct tRow {
   T values[n];

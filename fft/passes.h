@@ -13,6 +13,7 @@ using tRealPass = void(const f64* in, f64* out, i32 inStride, i32 outStride, i32
 
 template <class tPass>
 using tPassTable = std::array<tPass*, 44>;
+// The passes that one instruction set has, by radix; a plan takes its steps from here.
 struct tPassTables {
   tPassTable<tComplexTwiddlePass> complexTwiddle;
   tPassTable<tComplexPass> complex;

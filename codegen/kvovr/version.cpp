@@ -7,9 +7,10 @@ u32 getCurrentVersion(i32&) { return kCurrentVersion; }
 u32 getOldestCompatibleVersion(i32&) { return kOldestCompatibleVersion; }
 
 static i32 judgeVersionRange(u32 newest, u32 oldest) {
-  if (newest < oldest) return -50000;
-  if (newest < kOldestCompatibleVersion) return -50253;
-  if (oldest > kCurrentVersion) return -50252;
+  constexpr i32 kRangeReversed = -50000, kCallerNeedsNewer = -50252, kCallerTooOld = -50253;
+  if (newest < oldest) return kRangeReversed;
+  if (newest < kOldestCompatibleVersion) return kCallerTooOld;
+  if (oldest > kCurrentVersion) return kCallerNeedsNewer;
   return 0;
 }
 

@@ -12,7 +12,14 @@
 namespace nHostTest {
 namespace {
 constexpr i32 kBeyondMemory = -50013, kNotStarted = -209844, kSamplesLost = -200361;
-enum tRequest : u32 { kTimingEngineInUse = 440, kSyncPulseInUse = 450, kTimestampInUse = 1000, kStartTime = 1001, kTimeTriggerInUse = 1100 };
+enum tRequest : u32 {
+  kTimingEngineInUse = 440,
+  kSyncPulseInUse = 450,
+  kTimestampInUse = 1000,
+  kStartTime = 1001,
+  kTimeTriggerInUse = 1100,
+  kSetTime = 1300
+};
 
 // Bytes of a module's memory; outside: none and an error.
 std::span<u8> areaOf(tVector<u8>& memory, u64 address, u64 size, tStatus2& status) {
@@ -28,53 +35,89 @@ void writeArea(tVector<u8>& memory, u64 address, u64 size, tBlock& request, tSta
   request.readBytes(area.data(), static_cast<u32>(area.size()), status);
 }
 
+// Reads and writes the image and the texts that its simulated module keeps.
 class tEEPROMSupervisor : public tKernelSupervisor {
  public:
   using tKernelSupervisor::tKernelSupervisor;
 
  protected:
+  enum : u32 {
+    kSetCalibrationKind = 255,
+    kGetCalibrationKind,
+    kLoad = 261,
+    kBeginAccess,
+    kEndAccess,
+    kWriteNow,
+    kWriteBatched,
+    kRead,
+    kReadImage,
+    kReadBlock,
+    kCommitWrites,
+    kCopyExternalToSelf = 271,
+    kWriteText = 281,
+    kWriteTextBatched,
+    kReadText,
+    kReadTextAlternate,
+    kGetSize = 286
+  };
   std::span<const tRequestForm> getOwnRequests() const override {
-    static constexpr tRequestForm kRequests[] = {{255, 4},  {256}, {261}, {262}, {263},          {264, 8, 4, 1}, {265, 8, 4, 1}, {266, 8}, {267, 8},
-                                                 {268, 12}, {269}, {270}, {271}, {281, 8, 4, 1}, {282, 8, 4, 1}, {283, 8},       {284, 8}, {286}};
+    static constexpr tRequestForm kRequests[] = {{kSetCalibrationKind, 4},
+                                                 {kGetCalibrationKind},
+                                                 {kLoad},
+                                                 {kBeginAccess},
+                                                 {kEndAccess},
+                                                 {kWriteNow, 8, 4, 1},
+                                                 {kWriteBatched, 8, 4, 1},
+                                                 {kRead, 8},
+                                                 {kReadImage, 8},
+                                                 {kReadBlock, 12},
+                                                 {kCommitWrites},
+                                                 {270},
+                                                 {kCopyExternalToSelf},
+                                                 {kWriteText, 8, 4, 1},
+                                                 {kWriteTextBatched, 8, 4, 1},
+                                                 {kReadText, 8},
+                                                 {kReadTextAlternate, 8},
+                                                 {kGetSize}};
     return kRequests;
   }
   void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
     tSimulatedModule& module = host->modules[getDevice()];
     switch (code) {
-      case 255:
+      case kSetCalibrationKind:
         module.calibrationKind = request.readU32(status);
         break;
-      case 256:
+      case kGetCalibrationKind:
         reply.writeU32(module.calibrationKind, status);
         break;
-      case 264:
-      case 265: {
+      case kWriteNow:
+      case kWriteBatched: {
         const u32 address = request.readU32(status), size = request.readU32(status);
         writeArea(module.eeprom, address, size, request, status);
         break;
       }
-      case 266:
-      case 267:
-      case 268: {
+      case kRead:
+      case kReadImage:
+      case kReadBlock: {
         const u32 address = request.readU32(status);
-        if (code == 268) request.readU32(status);  // always 1
+        if (code == kReadBlock) request.readU32(status);  // always 1
         readArea(module.eeprom, address, request.readU32(status), reply, status);
         break;
       }
-      case 281:
-      case 282: {
+      case kWriteText:
+      case kWriteTextBatched: {
         tVector<u8>& text = module.texts[request.readU32(status)];
         text.resize(request.readU32(status));
         request.readBytes(text.data(), static_cast<u32>(text.size()), status);
         break;
       }
-      case 283:
-      case 284: {
+      case kReadText:
+      case kReadTextAlternate: {
         const tVector<u8>& text = module.texts[request.readU32(status)];
         reply.writeBytes(text.data(), std::min(static_cast<u32>(text.size()), request.readU32(status)), status);
         break;
       }
-      case 286:
+      case kGetSize:
         reply.writeU32(static_cast<u32>(module.eeprom.size()), status);
         break;
       default:
@@ -83,47 +126,52 @@ class tEEPROMSupervisor : public tKernelSupervisor {
   }
 };
 
+// Reads and writes the data sheet of a sensor, by bytes or by pages.
 class tTEDSSupervisor : public tKernelSupervisor {
  public:
   using tKernelSupervisor::tKernelSupervisor;
 
  protected:
   static constexpr u32 kPageSize = 8;
+  enum : u32 { kReadBytes = 410, kWriteBytes, kReadPageA, kReadPageB, kWritePage, kQueryValue };
   std::span<const tRequestForm> getOwnRequests() const override {
-    static constexpr tRequestForm kRequests[] = {{410, 12}, {411, 12, 8, 1}, {412, 4}, {413, 4}, {414, 4 + kPageSize}, {415, 4}};
+    static constexpr tRequestForm kRequests[] = {{kReadBytes, 12}, {kWriteBytes, 12, 8, 1},     {kReadPageA, 4},
+                                                 {kReadPageB, 4},  {kWritePage, 4 + kPageSize}, {kQueryValue, 4}};
     return kRequests;
   }
   void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
     tVector<u8>& teds = host->modules[getDevice()].teds;
-    if (code < 410 || code > 415) return tKernelSupervisor::answer(code, request, reply, status);
+    if (code < kReadBytes || code > kQueryValue) return tKernelSupervisor::answer(code, request, reply, status);
     const u32 address = request.readU32(status);
-    if (code == 410) readArea(teds, address, request.readU32(status), reply, status);
-    if (code == 411) {
+    if (code == kReadBytes) readArea(teds, address, request.readU32(status), reply, status);
+    if (code == kWriteBytes) {
       request.readU32(status);
       const u32 size = request.readU32(status);
       writeArea(teds, address, size, request, status);
     }
-    if (code == 412 || code == 413) readArea(teds, u64{address} * kPageSize, kPageSize, reply, status);
-    if (code == 414) writeArea(teds, u64{address} * kPageSize, kPageSize, request, status);
+    if (code == kReadPageA || code == kReadPageB) readArea(teds, u64{address} * kPageSize, kPageSize, reply, status);
+    if (code == kWritePage) writeArea(teds, u64{address} * kPageSize, kPageSize, request, status);
   }
 };
 
+// Keeps the mask of a bank's LEDs in its simulated module, where tests see it.
 class tLEDSupervisor : public tKernelSupervisor {
  public:
   using tKernelSupervisor::tKernelSupervisor;
 
  protected:
+  enum : u32 { kReadLEDs = 1500, kWriteLEDs, kResetLEDs };
   std::span<const tRequestForm> getOwnRequests() const override {
-    static constexpr tRequestForm kRequests[] = {{1500}, {1501, 4}, {1502}};
+    static constexpr tRequestForm kRequests[] = {{kReadLEDs}, {kWriteLEDs, 4}, {kResetLEDs}};
     return kRequests;
   }
   void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
     u32& mask = host->modules[getDevice()].ledMask;
-    if (code == 1500)
+    if (code == kReadLEDs)
       reply.writeU32(mask, status);
-    else if (code == 1501)
+    else if (code == kWriteLEDs)
       mask = request.readU32(status);
-    else if (code == 1502)
+    else if (code == kResetLEDs)
       mask = 0;
     else
       tKernelSupervisor::answer(code, request, reply, status);
@@ -137,14 +185,14 @@ class tTimeCoordinatorSupervisor : public tKernelSupervisor {  // holds the time
 
  protected:
   void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
-    if (code == 1300)
+    if (code == kSetTime)
       ticks = request.readU64(status);
     else
       tKernelSupervisor::answer(code, request, reply, status);
   }
 };
 
-// One of the engines that a device has of a kind. It takes the lowest free number when it is first asked, and keeps it until code 4.
+// One of the engines that a device has of a kind. It takes the lowest free number when it is first asked, and keeps it until the uncommit.
 template <u32 kNumberRequest>
 class tNumberedSupervisor : public tKernelSupervisor {
  public:
@@ -274,6 +322,7 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
   std::optional<tAnalogScan> scan;
 };
 
+// A stream that gives the samples of the supervisor whose settings name it.
 class tInputDMASupervisor : public tInputStreamSupervisor {
  public:
   using tInputStreamSupervisor::tInputStreamSupervisor;
@@ -302,6 +351,7 @@ class tInputDMASupervisor : public tInputStreamSupervisor {
   }
 };
 
+// Keeps the codes that a task writes, for tests to look at.
 class tOutputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iOutputStreamPrimitiveSupervisor, public nKVQYRL100::iOutputStream {
  public:
   using tKernelSupervisor::tKernelSupervisor;

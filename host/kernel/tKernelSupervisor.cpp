@@ -9,13 +9,15 @@ namespace nHostTest {
 using nKVWAJ100::iPrimitiveSettings;
 namespace {
 constexpr u32 kOutputDivisor = 257, kInputDivisor = 0x696E7075, kFilterRoutes = 1937007432;
+enum : u32 { kReadSensorEnable = 1400, kWriteSensorEnable, kReadSensorSupply, kWriteSensorSupply };
+// The codes that every supervisor takes, most without doing anything, with the sizes of their blocks.
 // clang-format off
 constexpr tRequestForm kCommonRequests[] = {
     {1}, {2}, {3}, {4}, {4100}, {4101}, {4106}, {256}, {kOutputDivisor, 4}, {kInputDivisor, 4}, {259}, {260}, {261}, {262}, {282, 16}, {420}, {421},
     {422, 4, 0, 4}, {430}, {431}, {432}, {433}, {434}, {435}, {436}, {437}, {440}, {450}, {451}, {460}, {461}, {462}, {463}, {470}, {471}, {472},
     {473}, {474}, {475}, {476}, {490}, {491}, {703, 8, 4, 4}, {720, 4}, {723, 4}, {724, 4}, {726, 4}, {727, 8}, {740, 1}, {743}, {747}, {748, 4},
-    {749, 4}, {750, 4}, {1000}, {1001, 4}, {1100}, {1200}, {1300, 8}, {1400, 4}, {1401, 5}, {1402, 4}, {1403, 12}, {4105, 2}, {4107}, {4108}, {4109},
-    {4110}, {4111}, {kFilterRoutes, 4, 0, 8}};
+    {749, 4}, {750, 4}, {1000}, {1001, 4}, {1100}, {1200}, {1300, 8}, {kReadSensorEnable, 4}, {kWriteSensorEnable, 5}, {kReadSensorSupply, 4},
+    {kWriteSensorSupply, 12}, {4105, 2}, {4107}, {4108}, {4109}, {4110}, {4111}, {kFilterRoutes, 4, 0, 8}};
 // clang-format on
 
 constexpr std::string_view kLibraryNamespace = "nKVOVR100::";
@@ -85,21 +87,21 @@ void tKernelSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatus
   const auto getSensor = [&]() -> tSimulatedSensor& { return host->modules[device].sensors[request.readU32(status)]; };
   if (code == role.engines.request) return reply.writeU16(findEngine(), status);
   switch (code) {
-    case 1400:
+    case kReadSensorEnable:
       reply.writeU8(getSensor().isEnabled, status);
       break;
-    case 1401: {
+    case kWriteSensorEnable: {
       tSimulatedSensor& sensor = getSensor();
       sensor.isEnabled = request.readU8(status);
       break;
     }
-    case 1402: {
+    case kReadSensorSupply: {
       const tSimulatedSensor& sensor = getSensor();
       reply.writeU32(sensor.value, status);
       reply.writeU32(sensor.encoding, status);
       break;
     }
-    case 1403: {
+    case kWriteSensorSupply: {
       tSimulatedSensor& sensor = getSensor();
       sensor.value = request.readU32(status);
       sensor.encoding = request.readU32(status);

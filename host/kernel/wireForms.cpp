@@ -11,6 +11,7 @@ namespace {
 constexpr std::string_view kTypes[] = {"text", "wide", "u8", "i8", "u16", "i16", "u32", "i32", "u64", "i64", "f32", "f64"};  // of tTypedValue
 static_assert(std::size(kTypes) == std::variant_size_v<tTypedValue>);
 
+// Walks the values of a stream along a form, and notes the fields that the form names.
 class tFormMatcher {
  public:
   tFormMatcher(const tVector<tTypedValue>& values, tWireFields* fields) : values(values), fields(fields) {}

@@ -36,6 +36,7 @@ u32 computeChecksum(const tVector<u8>& bytes) {
   return b << 16 | a;
 }
 
+// Bits from the lowest of each byte on, as the format has them.
 class tBitReader {
  public:
   tBitReader(const u8* bytes, std::size_t size) : bytes(bytes), bitCount(8 * size) {}
@@ -143,6 +144,7 @@ bool inflateDynamic(tBitReader& reader, std::size_t limit, tVector<u8>& inflated
   return inflateSymbols(reader, {lengths, literalCount}, {lengths + literalCount, distanceCount}, limit, inflated);
 }
 
+// The counterpart of tBitReader.
 class tBitWriter {
  public:
   explicit tBitWriter(tVector<u8>& bytes) : bytes(bytes) {}

@@ -60,6 +60,7 @@ static void checkRoute(const tRoute& route, i32& status) {
   route.preferredTriggerGroupName.checkAllocation(status);
 }
 
+// One route as it goes to the runtime; the specifier makes it at its compile.
 class tRouteSettings : public nKVWAJ100::tPrimitiveSettings {
  public:
   void checkAllocation(i32& status) const { checkRoute(route, status); }

@@ -24,6 +24,7 @@ void give(const std::type_identity_t<T>& value, T& result, tStatus2& status) {  
   result.checkAllocation(status);
 }
 
+// Answers the experts' questions on terminals from the configuration and the devices' topographies.
 class tTerminalUtilities : public iTerminalUtilities {
  public:
   void qualifyTerminal(const tGUID& device, const tNString& localName, tCIWString& qualified, tStatus2& status) override {

@@ -11,6 +11,7 @@ std::mutex& getMutex() {
   return mutex;
 }
 
+// A node with its properties in memory.
 class tNode : public iDeviceNode {
  public:
   explicit tNode(u32 kind) : kind(kind) {}
@@ -34,6 +35,7 @@ class tNode : public iDeviceNode {
   std::map<u32, tVector<u8>> properties;
 };
 
+// The process's one tree: it has the nodes that tests put into it.
 class tTree : public iDeviceTree {
  public:
   void getNodes(u32 selector, tVector<iDeviceNode*>& found, i32& status) override {

@@ -24,6 +24,7 @@ std::string pathOf(const char* uri) {
   return text.starts_with(kScheme) && path != text.npos ? std::string(text.substr(path)) : std::string();
 }
 
+// Loads nothing: it finds the entries that were registered for its path.
 class tLink : public iLibraryLink {
  public:
   explicit tLink(std::string path) : path(std::move(path)) {}

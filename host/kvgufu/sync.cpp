@@ -8,6 +8,7 @@
 #include "kvgufu/allocation.h"
 
 namespace {
+// May be taken again by the thread that holds it, and waited for with a limit.
 class tMutex : public iSyncObject {
  public:
   void acquire(u32 timeoutMilliseconds, i32& status) override {

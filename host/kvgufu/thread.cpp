@@ -7,6 +7,7 @@
 #include "kvgufu/allocation.h"
 
 namespace {
+// A standard thread, which is joined at the latest when this ends.
 class tController : public iThreadController {
  public:
   explicit tController(iThread& body) : thread([&body] { body.run(); }) {}

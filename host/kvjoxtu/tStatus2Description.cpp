@@ -4,6 +4,7 @@
 
 namespace nKVJOXT100 {
 namespace {
+// Writes the items of a description as bare values with semicolons between them.
 class tPlainTranslator : public iReportableTranslator, public iReportableTranslatorForEmptyContainers {
  public:
   void getPrefix(tWString&, i32&) override {}

@@ -46,6 +46,7 @@ void addAllowed(tStatus2Description& description, tAttributeID id, const tDiscre
   addValues(description, nKVJOXT100::kUsageAllowedValues, id, tVector<T>(range.values, range.values + range.count), status);
 }
 
+// Judges a value by one kind of range description, and reports a refusal with what is allowed.
 template <class T, class tDescription>
 class tRange : public iRange<T> {
  public:

@@ -196,6 +196,7 @@ class tPairScaler : public iScaler {  // formula(left, right); codes: those of t
   tFormula formula;
 };
 
+// Takes one counter's part out of the status word of its module.
 class tCounterStatusScaler : public iScaler {
  public:
   tCounterStatusScaler(std::unique_ptr<iScaler> input, u64 selector) : input(std::move(input)), selector(selector) {}
@@ -283,6 +284,7 @@ tBitMoves placeLines(const tVector<u32>& ports, const tVector<u8>& masks, const 
   return moves;
 }
 
+// Moves the bits of a channel's lines to their places in the value of a port.
 class tPortInputScaler : public iScaler {
  public:
   tPortInputScaler(std::unique_ptr<iScaler> input, tBitMoves moves) : input(std::move(input)), moves(std::move(moves)) {}

@@ -11,6 +11,7 @@ constexpr i32 kUnknownObject = -200220;
 constexpr i32 kNoAttribute = -201266;
 constexpr const char* kComponent = "kvrvtfu";
 
+// Only remembers whose configuration is meant.
 class tSession : public iStorageSession {
  public:
   explicit tSession(const tURL& url) : url(url) {}

@@ -4,6 +4,7 @@
 
 namespace nKVQYAI100 {
 namespace {
+// Collects the operations that a strategy lists, and owns them from then on.
 class tOwnedOperations : public nKVTOQ100::tControlOperationList {
  public:
   void add(nKVTOQ100::iControlOperation* const& operation, tStatus2& status) override {

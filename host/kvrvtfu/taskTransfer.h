@@ -50,6 +50,7 @@ class tTaskTransfer {
   tVector<u32> channelIDs;
 };
 
+// Takes frames from the streams of a task's devices and has the caller's strategy scale them.
 class tTaskReader : public tReader, private tTaskTransfer {
  public:
   tTaskReader(iTransferTask& task, u32 taskNumber, tStatus2& status);
@@ -67,6 +68,7 @@ class tTaskReader : public tReader, private tTaskTransfer {
   u64 framesGiven = 0;
 };
 
+// Has the caller's strategy make frames, and gives them to the streams of a task's devices.
 class tTaskWriter : public tWriter, private tTaskTransfer {
  public:
   explicit tTaskWriter(iTransferTask& task) : tTaskTransfer(task, true) {}

@@ -20,7 +20,8 @@ void setKernelDriver(iKernelDriver* driver) { kernelDriver = driver; }
 
 iKernelDriver* getKernelDriver(nKVJOXT100::tStatus2& status) {
   iKernelDriver* driver = kernelDriver;
-  if (!driver) status.setCode(-200324, "kvtolvu");
+  constexpr i32 kNotPresent = -200324;
+  if (!driver) status.setCode(kNotPresent, "kvtolvu");
   return driver;
 }
 

@@ -22,6 +22,7 @@ struct tChange {
   tRecordedSettings content;
 };
 
+// Keeps copies of the settings that are added, updated or removed, until a runtime applies them.
 class tChangeList : public iRuntimeSpecificationChangeList {
  public:
   void addPrimitiveSettings(const iPrimitiveSettings& settings, const tNString& supervisorClassName, const tEnvironmentID& environment,
@@ -99,6 +100,7 @@ struct tPrimitive {
   std::unique_ptr<iPrimitiveSupervisor> supervisor;
 };
 
+// Makes a supervisor for each primitive, leads them through their phases, and passes requests on to them.
 class tRuntime : public iRuntime {
  public:
   tRuntime() {

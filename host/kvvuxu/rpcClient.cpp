@@ -24,6 +24,7 @@ tServices& getServices() {
   return services;
 }
 
+// Calls, within the process, the services that were registered for its host's name.
 class tClient : public nKVJIRPCServer100::iRPCClient {
  public:
   explicit tClient(std::string_view hostName) : hostName(hostName) {}

@@ -4,6 +4,7 @@
 #include <mutex>
 
 namespace nKVVUX100 {
+// Stands for a loaded kernel library; only its loads are counted.
 class tLibrary {
  public:
   explicit tLibrary(u32& loads) : loads(loads) {}

@@ -19,6 +19,7 @@ namespace nKVYIF100 {
 namespace {
 constexpr const char* kComponent = "kvyifu";
 constexpr i32 kNotPresent = -200324, kNotOnline = -201250, kReservationFailed = -201401;
+constexpr u16 kChassisPort = 31415;
 constexpr i64 kNetworkInterface = 15947;
 constexpr u32 kFailureTime = 500;  // ms that a failing reservation takes
 
@@ -77,6 +78,7 @@ tNString findAddress(const tGUID& device, tStatus2& status) {
   return tNString();
 }
 
+// Does nothing: the library only hands it out.
 class tFirmwareManager : public nKVHUV100::iDeviceFirmwareManager2 {};
 }
 
@@ -147,7 +149,7 @@ void tChassisIPAddressRetriever::getChassisIPAddressString(const tGUID& device, 
 void tChassisIPAddressRetriever::getChassisIPAddressString(const tWString&, const tGUID& device, tNString& address, tStatus2& status, u32 flags) {
   getChassisIPAddressString(device, address, status, flags);
 }
-u16 tChassisIPAddressRetriever::getChassisTCPPort(tStatus2& status) { return status.isFatal() ? 0 : 31415; }
+u16 tChassisIPAddressRetriever::getChassisTCPPort(tStatus2& status) { return status.isFatal() ? 0 : kChassisPort; }
 void tChassisIPAddressRetriever::refreshConnectionInfo(const tGUID& device, tStatus2& status) { findChassis(device, status); }
 
 nKVHUV100::iDeviceFirmwareManager2* tDeviceFirmwareManagerFactory::create(const tGUID& device, tStatus2& status) {

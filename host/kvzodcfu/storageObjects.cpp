@@ -26,6 +26,7 @@ std::shared_ptr<T> makeShared(i32& status, const tArguments&... arguments) {
   return object;
 }
 
+// Reads one property of bytes, piece by piece, from the object table.
 class tTableByteSource : public IkojByteSource {
  public:
   tTableByteSource(const std::shared_ptr<tTableStorage>& storage, const tGUID& object, u32 id) : storage(storage), object(object), id(id) {}
@@ -50,6 +51,7 @@ class tTableByteSource : public IkojByteSource {
   u32 id;
 };
 
+// One object of the table, as the storage's interfaces show it.
 class tTableObject : public IkojObject, public std::enable_shared_from_this<tTableObject> {
  public:
   tTableObject(const std::shared_ptr<tTableStorage>& storage, const tGUID& guid) : storage(storage), guid(guid) {}

@@ -30,7 +30,7 @@ class tDecompressor {
   static void cleanupTopographyDecompression(const nKVDUZ210::tTopographyInformation*& topography, void*& buffer,
                                              i32& status);  // frees both, makes both null
 };
-// The tool that makes topography data: the inflated form of a name table, and its zlib stream.
+// The tool that makes topography data: the inflated form of a name table, and its compressed stream.
 tVector<u8> buildTopography(const tVector<nKVDUZ210::tTerminalName>& names, i32& status);
 tVector<u8> compressTopography(const tVector<u8>& inflated, i32& status);
 }

@@ -290,7 +290,8 @@ inline constexpr tAttributeKey<tInputDataTransferCondition> kInputTransferCondit
 inline constexpr tAttributeKey<i32> kInputRawFormat{10614};              // kRawU16 to kRawI32
 inline constexpr tAttributeKey<u32> kInputTransferConditionValue{6284},  // 0 for DMA
     kInputBulkTransferSize{10894},                                       // bytes
-    kInputBulkTransferCount{12288}, kInputTransfer8972{8972};            // samples, at most what the onboard buffer holds
+    kInputBulkTransferCount{12288},                                      // on a bus
+    kInputTransfer8972{8972};                                            // samples, at most what the onboard buffer holds
 inline constexpr tAttributeKey<f64> kPerChannelScanTime{12567};
 
 // Analog input, module side: module channel experts.
@@ -494,9 +495,10 @@ inline constexpr tAttributeKey<tInputDataTransferCondition> kDigitalInputTransfe
 inline constexpr tAttributeKey<tOutputDataTransferCondition> kDigitalOutputTransferCondition{8807};
 inline constexpr tAttributeKey<u32> kDigitalInputBulkTransferCount{12290}, kDigitalInputBulkTransferSize{10896},
     kDigitalOutputBulkTransferCount{12291}, kDigitalOutputBulkTransferSize{10897}, kDigitalRegenerateOnboard{8805}, kLineTristate{6387},  // per line
-    kLinesMayBeBuffered{6288}, kLineFilterEnable{8662},                                                                                   // per line
-    kLine11990{11990},                                                                                                                    // per line
-    kLine12030{12030},                                                                                                                    // per line
+    kLinesMayBeBuffered{6288},                                  // of a channel
+    kLineFilterEnable{8662},                                    // per line
+    kLine11990{11990},                                          // per line
+    kLine12030{12030},                                          // per line
     kModuleFilterEnable{10886}, kSPIPrimitiveID{10770};         // all ones: none
 inline constexpr tAttributeKey<f64> kLineFilterInterval{8663},  // s; per line
     kLine11989{11989},                                          // per line

@@ -26,14 +26,16 @@ char* jsonSetText(char* area, u32 size, const char* text) {
   return area + length - (length > 0);
 }
 
+constexpr u32 kSmallestText = 512, kLargestText = 0x7FFFFFFF;  // bytes of a buffer
+
 bool jsonGrowBuffer(tJsonTextBuffer* buffer, u32 needed) {
   if (needed > 0 && needed <= buffer->size) return true;
-  if (needed > 0x7FFFFFFF) return false;
+  if (needed > kLargestText) return false;
   char* area = nullptr;
   u32 size = 0;
   if (needed > 0) {
     i32 status = 0;
-    size = std::max(512u, std::bit_ceil(needed));
+    size = std::max(kSmallestText, std::bit_ceil(needed));
     area = static_cast<char*>(_memNewUsingCRT(size, 0, &status));
     if (!area) return false;
     jsonSetText(area, size, buffer->text ? buffer->text : "{}");
@@ -59,7 +61,7 @@ char* jsonFindContainerEnd(char* text) { return const_cast<char*>(jsonFindContai
 char* growJsonTextAt(char* position, void* data) {
   auto& buffer = *static_cast<tJsonTextBuffer*>(data);
   const u64 needed = 2 * u64{buffer.size} - 2;
-  if (buffer.size < 2 || needed > 0x7FFFFFFF) return nullptr;
+  if (buffer.size < 2 || needed > kLargestText) return nullptr;
   const std::ptrdiff_t offset = position - buffer.text;
   if (needed > buffer.size && !buffer.grow(&buffer, static_cast<u32>(needed))) return nullptr;
   return jsonFindContainerEnd(buffer.text) ? buffer.text + offset : nullptr;

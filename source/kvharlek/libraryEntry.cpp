@@ -17,9 +17,10 @@ void tPackageEntry::logStep(u32 step) const {
 }
 
 bool tPackageEntry::reportFailure(tModule module, const char* location, const char* event, i32 status) const {
+  constexpr i32 kFailureLevel = 10;
   char moduleName[260];
   const char* name = GetModuleFileNameA(module, moduleName, sizeof(moduleName)) > 0 ? moduleName : "Unknown";
-  _gufLogEvent("jzpkg32u", location, 10, "", "DllMain(%s) of %s failed with status %d\n", event, name, status);
+  _gufLogEvent("jzpkg32u", location, kFailureLevel, "", "DllMain(%s) of %s failed with status %d\n", event, name, status);
   return false;
 }
 

@@ -44,7 +44,8 @@ const tConversionMode* findFirstRecordForRate(std::span<const tConversionMode> m
 
 u32 adcTimingModeToCode(i32 mode, tStatus2& status) { return codeOf(kADCTimingModes, mode, kErrorCodeOutOfRange, status); }
 i32 codeToADCTimingMode(u32 code, tStatus2& status) {
-  if (!status.isFatal() && (code == 6 || code == 7)) return kCustomADCTimingMode;
+  constexpr u32 kFirstCustomCode = 6, kSecondCustomCode = 7;
+  if (!status.isFatal() && (code == kFirstCustomCode || code == kSecondCustomCode)) return kCustomADCTimingMode;
   return valueOf(kADCTimingModes, static_cast<i32>(code), kErrorCodeOutOfRange, status);
 }
 
@@ -62,9 +63,10 @@ const tChannelRecord* findChannelDescriptorByName(const tProductDescriptor& prod
 }
 
 bool testCapsMaskBit(const tResistanceRecord& resistance, u32 wiring, tUsage usage, tStatus2& status) {
+  constexpr u32 kMostWires = 4;
   if (status.isFatal()) return false;
-  if (wiring < 5 && usage == tUsage::kResistance) return resistance.resistanceWirings >> wiring & 1;
-  if (wiring < 5 && usage == tUsage::kRTD) return resistance.rtdWirings >> wiring & 1;
+  if (wiring <= kMostWires && usage == tUsage::kResistance) return resistance.resistanceWirings >> wiring & 1;
+  if (wiring <= kMostWires && usage == tUsage::kRTD) return resistance.rtdWirings >> wiring & 1;
   status.setCode(kStatusNotSupportedValue, "kvovru");
   return false;
 }

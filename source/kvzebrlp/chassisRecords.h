@@ -49,6 +49,7 @@ struct tFilterLineRecord {  // for the filter-line manager
   u32 lineCount = 0;
 };
 enum class tInputEngines : u32 { kNone, kDedicated, kAll = 3 };
+// The slots of a chassis and what its timing hardware can do, for the chassis's experts and its driver client.
 struct tChassisRecord {
   u32 slotCount = 0;
   u8 segmentCount = 1, slotsPerSegment = 0;

@@ -2,6 +2,9 @@
 #include "channelRecords.h"
 
 namespace nKVHARLEK_1_0 {
+// Inputs of a multiplexer that are no terminals: ground, the sensor for the temperature of the board, the first cold-junction sensor.
+inline constexpr u32 kAnalogGroundCode = 257, kBoardSensorCode = 264, kFirstSensorCode = 274;
+
 struct tLimits {
   f64 minimum = 0, maximum = 0;
 };

@@ -18,6 +18,7 @@ struct tHighSpeedBusRecord {
   u32 laneCode = 0;  // 0 to 3: one lane more
   u32 mode = 0, options = 0;
 };
+// How a module is driven from its slot: its program, its bus, and the supervisors of both. `tModuleProcessor` reads it.
 struct tProcessorRecord {
   const char* firmware = "";
   const char* onDemandFirmware = nullptr;  // of digital modules; null: none
@@ -56,14 +57,23 @@ struct tPoweredSensorRecord {
 struct tChecksumRepair {  // early images whose wrong checksum is accepted
   u32 highestDeviceWord, headerChecksum;
 };
+inline constexpr u32 kStoredEEPROM = 1;  // the kind whose image is kept in the configuration
 struct tEEPROMRecord {
   const char *supervisor = "", *manager = "";
-  u32 kind = 0;  // 1: its image is kept in the configuration
+  u32 kind = 0;
   u32 size = 0;  // bytes
   const tChecksumRepair* checksumRepair = nullptr;
 };
-struct tConstantFormat {  // types as in eepromFields.h; 0: none
-  u32 kind = 0;           // of the module: 2, 6, 7 and 11 have layouts of their own
+enum tConstantKindOfModule : u32 {  // those with a rule of their own
+  kConstantsByMode = 2,
+  kConstantsWithNeutral = 6,       // a fourth channel, "neutral"
+  kConstantsWithSensors = 7,       // cold-junction sensors count as channels, from kFirstSensorChannel on
+  kConstantsWithColdJunction = 11  // an offset for each sensor follows the pairs
+};
+inline constexpr u32 kFirstSensorChannel = 8;
+enum tFieldType : u32 { kF32 = 1, kI16, kI24, kI32, kU16, kU24, kU32 };  // of constants in an EEPROM
+struct tConstantFormat {                                                 // the types: tFieldType; 0: none
+  u32 kind = 0;                                                          // tConstantKindOfModule, or any other
   bool isOffsetNegated = false;
   u32 gainType = 0, offsetType = 0, auxiliaryType = 0, extraType = 0;
   i32 gainExponent = 0, offsetExponent = 0;  // of outputs; inputs have them for each range
@@ -105,6 +115,9 @@ struct tInformationTypeRecord {  // how the EEPROM keeps its texts
 };
 inline constexpr tInformationTypeRecord kFourCharacterTexts;
 
+inline constexpr i32 kTakesNoWords = -1, kHasNoWordFormat = 0;  // the second: nor a choice of nominal constants
+inline constexpr u32 kConstantsInMemoryOrder = 1u << 8;         // of the layout: the least significant byte stands first
+// How a module is calibrated and where it keeps the result, for its calibration manager and for the experts that scale by it.
 struct tCalibrationRecord {
   const char *retriever = "", *manager = "", *calibrator = "";
   u32 identifier = 0, simulatedIdentifier = 0;  // kCalibrationIdentifier of the module, of a simulated one
@@ -115,9 +128,9 @@ struct tCalibrationRecord {
   bool hasIntegerPoints = false;
   bool hasBoardSensor = false;  // LM50
   bool isTemperatureNegated = false;
-  i32 wordFormat = 0;  // of calibration words for the module; -1: it takes none; 0: none, and no choice of nominal constants
+  i32 wordFormat = kHasNoWordFormat;  // of calibration words for the module
   u32 coldJunctionConstantCount = 0;
-  u32 layout = 0;  // flags
+  u32 layout = 0;  // flags; `kLayouts` in constantLayouts.cpp tells what they choose
   const tConstantFormat *inputConstants = nullptr, *outputConstants = nullptr;
   const tDeltaSigmaConstants* deltaSigma = nullptr;
   const nKVOVRLP100::tCalRanges* ranges = nullptr;

@@ -13,6 +13,7 @@ struct tOutputDeltaSigmaRecord {
   const u32* configuration = nullptr;            // for the module's memory
   u32 actionBit = 0, memoryAddress = 0;
 };
+// The analog output of a module or chassis, for its experts and its driver client.
 struct tOutputRecord {
   u32 channelCount = 0;
   u32 resolution = 0;       // bits: 16 or 24
@@ -86,6 +87,7 @@ struct tLineFilterRecord {
   u32 kind = 0;  // 1: the module tells which channels it filters
   bool isPerLine = false;
 };
+// The digital lines of a module or chassis, for its experts and its driver client.
 struct tDigitalRecord {
   std::span<const tPortRecord> ports;  // by number
   const tLineFilterRecord* filter = nullptr;

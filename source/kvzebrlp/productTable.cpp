@@ -167,7 +167,7 @@ constexpr tTimebaseRecord kDeltaSigmaTimebases{.rate = 12.8e6, .alternativeRate 
 constexpr f64 kDeltaSigmaClockRate[] = {10000};
 constexpr tTypicalRates kDeltaSigmaRates{.inputClock = kDeltaSigmaClockRate, .input = 200};
 
-constexpr tEEPROMRecord kEEPROM{"nKVOVR100::tBRXCartridgeEEPROMSupervisor", "nKVOVR100::tBRXCartridgeEEPROMRuntimeManager", 1, 1024};
+constexpr tEEPROMRecord kEEPROM{"nKVOVR100::tBRXCartridgeEEPROMSupervisor", "nKVOVR100::tBRXCartridgeEEPROMRuntimeManager", kStoredEEPROM, 1024};
 constexpr tBusRecord kBankBus{.clockDivisor = 16, .chipSelect = 1, .mode = 1, .pins = 1008};
 constexpr tProcessorRecord makeProcessor(const char* firmware, u32 chassisProduct, const char* chassisModel) {
   return {.firmware = firmware,
@@ -249,7 +249,7 @@ constexpr tFrontEndRecord kP4410FrontEnd{.kind = 9,
                                          .ranges = &kP4410Ranges,
                                          .internalChannels = kOwnTerminals};
 constexpr tInputRecord kP4410Input = makeBankInput(4, kP4410Model, kDeltaSigmaConverter, kP4410FrontEnd, kDeltaSigmaTiming);
-constexpr tConstantFormat kP4410Constants{.kind = 9, .isOffsetNegated = true, .gainType = 7, .offsetType = 4};
+constexpr tConstantFormat kP4410Constants{.kind = 9, .isOffsetNegated = true, .gainType = kU32, .offsetType = kI32};
 constexpr tCalRanges::tEntry<tCalRanges::tLimits> kP4410Limits[] = {{&kTenVolts, kConstantLimits}};
 constexpr tCalRanges::tEntry<tCalRanges::tFormat> kP4410Formats[] = {{&kTenVolts, kConstantExponents}};
 constexpr tCalRanges kP4410CalibrationRanges{kP4410Limits, kP4410Formats};
@@ -293,7 +293,7 @@ constexpr tFrontEndRecord kP4450FrontEnd{.kind = 9,
                                          .ranges = &kP4450Ranges,
                                          .internalChannels = kOwnTerminals};
 constexpr tInputRecord kP4450Input = makeBankInput(4, kP4450Model, kDeltaSigmaConverter, kP4450FrontEnd, kDeltaSigmaTiming);
-constexpr tConstantFormat kP4450Constants{.kind = 10, .isOffsetNegated = true, .gainType = 7, .offsetType = 4};
+constexpr tConstantFormat kP4450Constants{.kind = 10, .isOffsetNegated = true, .gainType = kU32, .offsetType = kI32};
 constexpr tCalRanges::tEntry<tCalRanges::tLimits> kP4450Limits[] = {{&kBridgeRange, kConstantLimits}};
 constexpr tCalRanges::tEntry<tCalRanges::tFormat> kP4450Formats[] = {{&kBridgeRange, kConstantExponents}};
 constexpr tCalRanges kP4450CalibrationRanges{kP4450Limits, kP4450Formats};
@@ -372,7 +372,7 @@ constexpr tInputRecord kP4420Input = [] {
   input.isSlow = true;
   return input;
 }();
-constexpr tConstantFormat kP4420Constants{.kind = 11, .isOffsetNegated = true, .gainType = 6, .offsetType = 6};
+constexpr tConstantFormat kP4420Constants{.kind = kConstantsWithColdJunction, .isOffsetNegated = true, .gainType = kU24, .offsetType = kU24};
 constexpr tCalRanges::tEntry<tCalRanges::tLimits> kP4420Limits[] = {{&kWideRange, kConstantLimits}, {&kNarrowRange, kConstantLimits}};
 constexpr tCalRanges::tEntry<tCalRanges::tFormat> kP4420Formats[] = {{&kWideRange, kConstantExponents}, {&kNarrowRange, kConstantExponents}};
 constexpr tCalRanges kP4420CalibrationRanges{kP4420Limits, kP4420Formats};

@@ -47,6 +47,7 @@ inline tVector<IkojObjectEZPtr> getStorageObjectList(const IkojObjectEZPtr& obje
 // Not in the product table: null and -223747.
 const tProductDescriptor* readProduct(const tGUID& device, const tStorageReader& storage, tStatus2& status);
 
+// Who a chassis or module is. Its device expert reads it from the configuration once and lends it to its parts.
 struct tDeviceIdentity {
   tGUID device, parent;  // parent: null GUID for a chassis
   tCIWString name;

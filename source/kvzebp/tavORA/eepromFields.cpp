@@ -46,6 +46,8 @@ f64 readField(std::span<const u8> image, u32 address, u32 type, tStatus2& status
   }
 }
 
+constexpr u16 kCRC16Polynomial = 0x8005;
+constexpr u8 kCRC8Polynomial = 0x07;
 template <class T, T polynomial>
 constexpr auto kCRCTable = [] {
   std::array<T, 256> table{};
@@ -59,14 +61,14 @@ constexpr auto kCRCTable = [] {
 }();
 
 u16 updateCRC16(u16 checksum, std::span<const u8> bytes) {
-  constexpr auto& kTable = kCRCTable<u16, 0x8005>;
+  constexpr auto& kTable = kCRCTable<u16, kCRC16Polynomial>;
   for (const u8 byte : bytes)
     for (const u8 part : {byte, u8{0}}) checksum = static_cast<u16>(kTable[checksum >> 8 ^ part] ^ checksum << 8);  // modules add a zero to each
   return checksum;
 }
 
 u8 updateCRC8(u8 checksum, std::span<const u8> bytes) {
-  for (const u8 byte : bytes) checksum = kCRCTable<u8, 0x07>[checksum ^ byte];
+  for (const u8 byte : bytes) checksum = kCRCTable<u8, kCRC8Polynomial>[checksum ^ byte];
   return checksum;
 }
 }

@@ -20,7 +20,7 @@ void tTVRVectorEEPROMData::read(u32 offset, u32 count, u8* buffer, tStatus2& sta
 
 // The only layout of images, and the versions of their calibration area
 constexpr u16 kKnownLayout = 0x101, kFirstSignature = 0x3A29, kLastSignature = 0xC5D7;
-constexpr u32 kHeaderSize = 48, kFirstTable = 40;
+constexpr u32 kLayoutAddress = 20, kHeaderSize = 48, kFirstTable = 40;
 
 struct tTableLayout {  // offsets from the start of the table; all ones: it has none
   u32 value, headerChecksum, data;
@@ -65,7 +65,7 @@ u16 tTVR_EEPROMDataRetriever::readU16(u32 offset, tStatus2& status) const {
 void tTVR_EEPROMDataRetriever::parseLayout(tStatus2& status) {
   if (status.isFatal() || skipsLayout) return;
   layout = {};
-  const u16 known = readU16(20, status);
+  const u16 known = readU16(kLayoutAddress, status);
   if (known != kKnownLayout) setUnsupportedLayoutError(status);
   if (status.isFatal()) return;
   layout.starts[kHeader] = 0;
@@ -102,7 +102,7 @@ u16 tTVR_EEPROMDataRetriever::addToChecksum(u16 checksum, u32 offset, u32 size, 
 void tTVR_EEPROMDataRetriever::verifyHeader(tStatus2& status) const {
   if (getFieldValue(kSignature, status) == kFirstSignature && getFieldValue(kSecondSignature, status) == kLastSignature) {
     constexpr u32 kFirstChecked = 2;
-    u16 checksum = addToChecksum(0xFFFF, kFirstChecked, kHeaderSize - kFirstChecked, status);
+    u16 checksum = addToChecksum(kFirstCRC16, kFirstChecked, kHeaderSize - kFirstChecked, status);
     const u16 size = getFieldValue(kDeviceAreaSize, status);
     if (size > 0) checksum = addToChecksum(checksum, layout.starts[kDeviceArea], size, status);
     if (checksum == getFieldValue(kHeaderChecksum, status)) return;
@@ -129,7 +129,8 @@ tCalibrationTable tTVR_EEPROMDataRetriever::getTable(u32 number, tStatus2& statu
 
 // In two early products the descriptor's size may take one byte only; the descriptor then begins a byte earlier.
 bool tTVR_EEPROMDataRetriever::hasByteSize(tStatus2& status) const {
-  const bool isEarly = layout.productNumber == 0x70A4 || layout.productNumber == 0x70A5;
+  constexpr u16 kEarlyProducts[] = {0x70A4, 0x70A5};
+  const bool isEarly = std::ranges::count(kEarlyProducts, layout.productNumber) != 0;
   return isEarly && readU16(getFieldAddress(kDescriptorSize, status), status) > 0xFF;
 }
 

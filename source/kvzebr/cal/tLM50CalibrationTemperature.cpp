@@ -6,17 +6,18 @@ KV_REGISTER_CLASS(nKVOVR100::tLM50CalibrationTemperature);
 
 namespace nKVOVR100 {
 f64 tLM50CalibrationTemperature::measureRawMean(tStatus2& status) const {
+  constexpr u32 kSampleCount = 1000;
   const tInputRecord* input = module.product->analogInput;
   if (!input || !input->converter || !input->frontEnd || !input->frontEnd->ranges || input->frontEnd->ranges->ranges.empty())
     status.setCode(kStatusNullReference, "kvovru");
   if (status.isFatal()) return 0.0;
   tAICalibrationTaskManager sensor(module, hostName);
   sensor.setSampleWidth(sizeof(i32), status);
-  sensor.configureChannel({.positiveInput = 257,
-                           .negativeInput = 264,
+  sensor.configureChannel({.positiveInput = kAnalogGroundCode,
+                           .negativeInput = kBoardSensorCode,
                            .range = *input->frontEnd->ranges->ranges.front(),
                            .timebaseDivisor = input->converter->singleChannelTicks,
-                           .samplesPerChannel = 1000},
+                           .samplesPerChannel = kSampleCount},
                           0, status);
   const tVector<f64> means = sensor.readChannelMeans(status);
   sensor.destroyTask(status);

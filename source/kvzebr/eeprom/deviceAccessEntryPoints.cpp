@@ -1,3 +1,4 @@
+#include "deviceRequests.h"
 #include "errorCodes.h"
 #include "exportFrames.h"
 #include "nString.h"
@@ -91,12 +92,12 @@ i32 readEEPROM_MultiByte(const char* module, u32 address, u8* buffer, u32 count)
 }
 
 void downloadFlash(const char* device, i32 region, const u8* data, u32 size, i32* status) {
-  askDevice(device, status, 10, std::tuple(region, size), {data, size});
+  askDevice(device, status, kDownloadFlash, std::tuple(region, size), {data, size});
 }
-void forceFirmwareUpdate(const char* device, i32* status) { askDevice(device, status, 23, std::tuple()); }
-void forceBootstrapUpdate(const char* device, i32* status) { askDevice(device, status, 24, std::tuple()); }
+void forceFirmwareUpdate(const char* device, i32* status) { askDevice(device, status, kForceFirmwareUpdate, std::tuple()); }
+void forceBootstrapUpdate(const char* device, i32* status) { askDevice(device, status, kForceBootstrapUpdate, std::tuple()); }
 void sendBrindleMessage(const char* device, u8 header, u16 word1, u16 word2, u16 word3, u16 payloadLength, u16 replyLength, const u8* payload,
                         u8* reply, i32* status) {
-  askDevice(device, status, 25, std::tuple(header, word1, word2, word3, payloadLength, replyLength), {payload, payloadLength},
+  askDevice(device, status, kSendBrindleMessage, std::tuple(header, word1, word2, word3, payloadLength, replyLength), {payload, payloadLength},
             {reply, reply ? replyLength : std::size_t{0}});
 }

@@ -1,5 +1,6 @@
 #include "attributeAnswers.h"
 #include "numbers.h"
+#include "slotTerminals.h"
 #include "tAIFrontEndIntervalConstraintAlgorithm.h"
 #include <algorithm>
 #include <cmath>
@@ -173,7 +174,7 @@ tVector<i32> listTransferMechanisms(const tDevice& device) {
 tVector<u32> listTimingEngines(const tDevice& device) {
   const tInputEngines engines = device.carrier->chassis->inputEngines;
   if (engines == tInputEngines::kNone) return {};
-  return engines == tInputEngines::kAll ? tVector<u32>{0, 1, 2} : tVector<u32>{2};
+  return engines == tInputEngines::kAll ? tVector<u32>{kEngine0, kEngine1, kEngineAI} : tVector<u32>{kEngineAI};
 }
 std::optional<tVector<i32>> listInputSampleModes(const tDevice& device) {
   return inputOf(device).timing ? std::optional(listSampleModes(inputOf(device).supportsSinglePoint)) : std::nullopt;

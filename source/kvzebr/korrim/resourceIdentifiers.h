@@ -24,6 +24,7 @@ class tNumberedResource : public nKVWAJ100::iResourceIdentifier {
   tNumber number = 0;
 };
 
+// The names under which a runtime reserves the line filter of a module and the change detection of a chassis.
 class tBRXCartridgeLineFilterIdentifier : public tNumberedResource<tBRXCartridgeLineFilterIdentifier, u32> {};
 class tChangeDetectionResourceIdentifier : public tNumberedResource<tChangeDetectionResourceIdentifier, u32> {};
 // The name of a resource that has readers and a writer. Only one byte of its number is stored.

@@ -38,7 +38,7 @@ void tBRXCartridgeDriverClient::initialize(tDriverProxy& newProxy, tStatus2& sta
 void tBRXCartridgeDriverClient::finalize(tStatus2& status) {
   constexpr i32 kOtherModule = -200020;
   constexpr u32 kProductNumberAddress = 6;
-  const bool hasStoredImage = module.product && module.product->eeprom && module.product->eeprom->kind == 1;
+  const bool hasStoredImage = module.product && module.product->eeprom && module.product->eeprom->kind == kStoredEEPROM;
   if (module.isSimulated || !hasStoredImage) return;
   const auto eeprom = createEEPROMManager(*proxy, *module.product, status);
   if (!eeprom) return;

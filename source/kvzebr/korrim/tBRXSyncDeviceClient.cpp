@@ -43,14 +43,15 @@ void tBRXSyncDeviceClient::findPorts(const std::set<tCIWString>& names, tPorts& 
 
 void tBRXSyncDeviceClient::createOutput(const tPort& port, tStatus2& status) {
   constexpr i32 kAborted = -201452;
+  constexpr u32 kHalfPulseTicks = 100;
   const tAutoMutex guard(lock, status);
   if (!status.isFatal() && std::exchange(isAborted, false)) status.setCode(kAborted, "kvovru");
   if (status.isFatal()) return;
   output = tHiddenTask(u"", target.getText(), status);
   output.addChannels(port.chassis + u"/_ctr0", kCounterOutput, kPulseOutputTicks, status);
   output.setOnChannels(kPulseOutputTerminal, u"/" + port.name + u"line0", status);
-  output.setOnChannels(kPulseFirstTicks, 100, status);
-  output.setOnChannels(kPulseSecondTicks, 100, status);
+  output.setOnChannels(kPulseFirstTicks, kHalfPulseTicks, status);
+  output.setOnChannels(kPulseSecondTicks, kHalfPulseTicks, status);
   output.setOnChannels(kPulseIdleLevel, kLow, status);
 }
 
@@ -69,10 +70,11 @@ void tBRXSyncDeviceClient::startInput(const tPort& port, u32 counter, tStatus2& 
 }
 
 void tBRXSyncDeviceClient::sendPulses(tStatus2& status) {
+  constexpr f64 kTimeout = 10;  // s
   output.run(&iTask::start, status);
   if (status.isFatal()) return;
   auto* done = objectCast<iTaskDoneAccessor>(output->queryInterface(nKVVUX100::classOf<iTaskDoneAccessor>(), status), status);
-  if (done) done->waitUntilDone(10.0, status);
+  if (done) done->waitUntilDone(kTimeout, status);
   output.run(&iTask::stop, status);
 }
 

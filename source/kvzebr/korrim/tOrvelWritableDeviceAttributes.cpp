@@ -39,9 +39,10 @@ u32 tOrvelWritableDeviceAttributes::findChannel(u32 attributeID, const tCIWStrin
 template <class... T>
 void tOrvelWritableDeviceAttributes::request(u32 code, const std::tuple<T...>& fields, std::span<u8> answer, tStatus2& status) const {
   constexpr i32 kSensorDoesNotAnswer = -201288;
+  constexpr u32 kSensorEnvironment = 10;  // the second word of the environment's ID
   tRuntimeHolder runtime(hostName, status);
   tSettingsManager<tAIPoweredSensorSettings> settings;
-  settings.initialize(runtime.getHost(), device, {product->poweredSensors->supervisor, kPoweredSensorKind, 0, kInKernel, 10}, status);
+  settings.initialize(runtime.getHost(), device, {product->poweredSensors->supervisor, kPoweredSensorKind, 0, kInKernel, kSensorEnvironment}, status);
   settings.getSettings().isPowered = code == kWriteEnable || code == kWriteSupply;
   settings.commit(status, kUpdateFlagClear);
   runtime.start(status);

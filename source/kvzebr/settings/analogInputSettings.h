@@ -73,6 +73,7 @@ struct tAIPoweredSensorSettings : tSettings<tAIPoweredSensorSettings> {
   u32 reserved = kAllOnes;
 };
 
+// How the samples of an analog input travel.
 struct tSubsystemHeaderRecord {
   static auto fields(auto& r) { return tieFields(r.transferKind, r.segment, r.transfersScans); }
   i32 transferKind = -1;  // 0 polled, 5 DMA

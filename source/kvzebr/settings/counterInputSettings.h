@@ -20,7 +20,7 @@ struct tCICounterRecord {
   u32 isLast = 0, reserved0 = 0;
   u32 slotIndex = 0;  // in the chassis's list; in a module's the number of the counter
   u32 reserved1 = 0;
-  i32 mode = 0;  // edges, position, two-pulse position, pulse width, frequency, period, 7 duty cycle, 9 velocity, 10 two-pulse
+  i32 mode = 0;                                 // tCounterModeCode; counterCodes.h also names the codes of the other members
   tCounterTerminalRecord first, second, third;  // of an encoder A, Z and B
   i32 countDirection = 0, directionFromSecond = 0;
   u32 initialCount = 0, isResetEnabled = 0;
@@ -34,6 +34,7 @@ struct tCICounterRecord {
   u32 isIndexEnabled = 0, isDataMasked = 0, isGateEnabled = 0;
 };
 
+// The counters of a module or chassis, with what they have in common.
 struct tCICounterList {
   static auto fields(auto& r) {
     return tieFields(r.counters, r.sharedLevel, r.armStartSelect, r.isArmStartRising, r.armStartFilter, r.armStartFilterCount);
@@ -64,6 +65,7 @@ struct tCISubsystemSettings : tSettings<tCISubsystemSettings> {
   u32 reserved = 1;
 };
 
+// Goes to the device as it stands here.
 struct tCIControlRecord {
   static auto fields(auto& r) { return tieFields(r.reserved0, r.reserved1, r.reserved2, r.reserved3, r.reserved4); }
   u32 reserved0 = 0;

@@ -69,7 +69,7 @@ struct tBRXChassisImmedDigSettings : tSettings<tBRXChassisImmedDigSettings, nKVJ
   tVector<tPortLineMask> ports;
   tWString user;  // who works with the module: the description of a settings manager
   i32 userCode = 0;
-  u32 primingValue = 0, filterInterval = 0;
+  u32 primingValue = 0, filterInterval = 0;  // the first: kDigitalRegenerateOnboard of an output
   tVector<u32> filterCounts;
   u32 busID = 0;
   tGeneralIdentifier serialPrimitive;

@@ -9,6 +9,8 @@ struct tAnalogComparatorRecord {  // of one channel in a trigger on several edge
   i32 slope = nKVRVTA100::kRising, reserved = 0;
 };
 
+enum tSignalMode : i32 { kNoSignalMode, kSampleClockMode, kSampleCompleteMode };  // by kSignalKind
+
 struct tTimingControllerRecord {  // clocks, triggers and counts of an input task; ticks are those of the device's base clock
   static auto fields(auto& r) {
     return tieFields(r.reserved0, r.comparators, r.isOnDemand, r.timebasePeriod, r.signalMode, r.reserved1, r.convertDelay, r.convertDivisor,
@@ -20,7 +22,7 @@ struct tTimingControllerRecord {  // clocks, triggers and counts of an input tas
   u64 reserved0 = 0;
   tVector<tAnalogComparatorRecord> comparators;
   u32 isOnDemand = 1, timebasePeriod = 0;  // ns
-  i32 signalMode = 0, reserved1 = 0;
+  i32 signalMode = kNoSignalMode, reserved1 = 0;
   u32 convertDelay = 0, convertDivisor = 0, convertPeriod = 0;  // ticks, the period in us; the divisor of a simultaneous module: its conversion time
   u32 isClocked = 1, sampleDelay = 0, sampleClockDivisor = 0;   // the delay: from the start to the chassis's first sample clock
   u32 isTimerUsed = 0, ticksPerTimebasePeriod = 0, startDelay = 0, reserved2 = 0;  // timer of a delta-sigma module

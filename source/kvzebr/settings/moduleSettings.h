@@ -113,6 +113,7 @@ struct tBRXCartridgeDataMemorySettings : tSettings<tBRXCartridgeDataMemorySettin
   tBRXCartridgeResourceRecord resource;
 };
 
+// The base of `tEEPROMSettings`; it adds no field to the stream.
 struct tSharedPrimitiveSettings : virtual nKVWAJ100::tPrimitiveSettings {};
 // Gives access to the EEPROM of a module, which requests then read and write. `tZEBEEPROMRuntimeManager` fills it.
 struct tEEPROMSettings : tSettings<tEEPROMSettings, tSharedPrimitiveSettings> {

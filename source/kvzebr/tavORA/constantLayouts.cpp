@@ -165,11 +165,12 @@ tPlace tConstantFinder::findByRange() {
 
 tPlace tConstantFinder::findBySmallRange() {
   constexpr tRangeRow kRanges[] = {{0.078125, -0.078125, 0}, {0.08, -0.08, 0}, {2.5, -2.5, 1}};
+  constexpr i32 kRangesInSet = 2;
   i32 range = findRange(kRanges);
   if (hasSlowChannels(model)) {
     const i32 timing = get(kADCTimingMode);
     if (timing != kHighSpeed && timing != kHighResolution) return {0, dataSize};
-    if (timing == kHighSpeed) range += 2;
+    if (timing == kHighSpeed) range += kRangesInSet;
   }
   return findInPair((gain + offset) * static_cast<u64>(range));
 }
@@ -186,7 +187,7 @@ tPlace tConstantFinder::findByPolarity() {
 
 tPlace tConstantFinder::findByMode() {
   constexpr u32 kModeCount = 21;
-  if (!product.calibration->inputConstants || product.calibration->inputConstants->kind != 2) return refuse(kStatusUnexpected);
+  if (!product.calibration->inputConstants || product.calibration->inputConstants->kind != kConstantsByMode) return refuse(kStatusUnexpected);
   const i32 usage = get(kInputUsage);
   const bool isResistance = usage == kResistance || usage == kRTD;
   const bool isBridge = context.hasKey(kBridgeConfiguration);
@@ -199,7 +200,8 @@ tPlace tConstantFinder::findByMode() {
   return own.isFatal() ? refuse(kStatusNotSupportedValue) : findInPair((kModeCount * channel + static_cast<u32>(mode)) * (gain + offset));
 }
 
-tPlace tConstantFinder::findByBridge() {  // twelve modes, each with four channels
+tPlace tConstantFinder::findByBridge() {  // twelve modes
+  constexpr u64 kChannelsInMode = 4;
   constexpr tCodeRow<i32> kBridges[] = {{kFullBridge, 0}, {kHalfBridge, 3}, {kQuarterBridge, 6}};
   constexpr tCodeRow<f64> kResistances[] = {{350, 0}, {120, 3}}, kExcitations[] = {{10, 0}, {5, 1}, {3, 2}};
   const i32 bridge = get(kBridgeConfiguration);
@@ -208,15 +210,15 @@ tPlace tConstantFinder::findByBridge() {  // twelve modes, each with four channe
   get(kInputRangeLow);
   i32 mode = codeOf(kBridges, bridge, kStatusUnexpected, status) + codeOf(kExcitations, get(kExcitationValue), kStatusUnexpected, status);
   if (bridge == kQuarterBridge) mode += codeOf(kResistances, resistance, kStatusUnexpected, status);
-  return findInPair((getChannel() + u64{4} * static_cast<u32>(mode)) * (gain + offset));
+  return findInPair((getChannel() + kChannelsInMode * static_cast<u32>(mode)) * (gain + offset));
 }
 
 tPlace tConstantFinder::findColdJunction() {
-  constexpr u32 kPairCount = 10, kFirstSensor = 8;
+  constexpr u32 kPairCount = 10;
   if (!context.hasKey(kConstantGroup) || get(kConstantGroup) != kColdJunctionConstants) return findByChannel();
   const u32 channel = getChannel();
-  if (channel < kFirstSensor) return refuse(kStatusUnexpected);
-  return {u64{offset} * (channel - kFirstSensor) + kPairCount * (gain + offset), offset};
+  if (channel < kFirstSensorChannel) return refuse(kStatusUnexpected);
+  return {u64{offset} * (channel - kFirstSensorChannel) + kPairCount * (gain + offset), offset};
 }
 
 tPlace tConstantFinder::findDeltaSigmaEntry() {
@@ -240,6 +242,7 @@ constexpr u32 flags(std::initializer_list<u32> bits) {
   for (const u32 bit : bits) mask |= 1u << bit;
   return mask;
 }
+// A single bit has no meaning to the library: the bits that must be set and those that must be clear choose a rule together.
 const tConstantFinder::tLayout tConstantFinder::kLayouts[] = {{flags({2, 5, 6}), flags({1, 4, 9}), &tConstantFinder::findByRange},
                                                               {flags({1, 4, 10}), flags({2, 5, 6, 7, 9}), &tConstantFinder::findByCoupling},
                                                               {flags({2}), flags({1, 4, 5, 6, 7, 9}), &tConstantFinder::findByPolarity},
@@ -252,7 +255,7 @@ const tConstantFinder::tLayout tConstantFinder::kLayouts[] = {{flags({2, 5, 6}),
 tPlace tConstantFinder::find() {
   if (status.isFatal()) return {};
   const tCalibrationRecord& calibration = *product.calibration;
-  if (calibration.inputConstants && calibration.inputConstants->kind == 11) return findColdJunction();
+  if (calibration.inputConstants && calibration.inputConstants->kind == kConstantsWithColdJunction) return findColdJunction();
   if (model == kP4450Model) return findByBridge();
   constexpr u32 kHasLayout = flags({0}), kIsConstantLayout = flags({3}), kLayoutBits = flags({1, 2, 3, 4, 5, 6, 7, 9});
   if (!(calibration.layout & kHasLayout)) return calibration.layout & kLayoutBits ? refuse(kStatusNotSupportedValue) : findByMode();

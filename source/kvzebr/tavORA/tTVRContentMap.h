@@ -10,6 +10,8 @@ struct tEEPROMSection {  // from `start` on, with its checksum behind it
   u32 start = 0, size = 0, checksumSize = 0;
   u32 getChecksumAddress() const { return start + size; }
 };
+inline constexpr i32 kWarningHeaderChecksum = 200045, kWarningSelfCalibrationChecksum = 200047;  // beside kWarningInvalidCalibration
+
 struct tEEPROMConstant {
   u32 address = 0, size = 0;
   u32 section = 0;  // whose checksum covers it

@@ -11,7 +11,6 @@ namespace nKVOVX100 {
 inline constexpr std::u16string_view kOwnInput = u"_external_channel";   // value of kInternalChannel: the user's terminals
 inline constexpr std::u16string_view kGroundInput = u"_aignd_vs_aignd";  // ground against ground; also a physical channel
 inline constexpr std::u16string_view kColdJunctionPrefix = u"_cjtemp";
-inline constexpr u32 kAnalogGroundCode = 257, kFirstSensorCode = 274;  // inputs of the multiplexer: ground, the first cold-junction sensor
 
 enum class tMeasurementClass { kResistive, kBridge, kCurrent, kColdJunction, kOther };  // kBridge: also other excited voltages
 

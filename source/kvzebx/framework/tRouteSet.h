@@ -8,6 +8,7 @@ using nKVOVR100::tDeferredRoutingSettings;
 
 inline constexpr u32 kKeepSignal = 0, kInvertSignal = 2;  // modifiers of routes
 
+// What an expert asks of one route of its `tRouteSet`.
 struct tRouteEnds {
   tCIWString source = {};  // like a destination with "?" for what the runtime fills in
   tVector<tCIWString> destinations = {};

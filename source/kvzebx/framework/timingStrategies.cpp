@@ -30,8 +30,7 @@ void updateTimingTerminalAttribute(const tTimingTerminalSet& set, iAttribute* at
 namespace nKVOVX100 {
 void tDeferredRoutingRetrievalStrategy::retrieve(iAttribute& attribute, tStatus2& status) {
   if (status.isFatal()) return;
-  constexpr u32 kSyncPulseRequest = 450;
-  const bool isSyncPulse = getRequestCode() == kSyncPulseRequest;
+  const bool isSyncPulse = getRequestCode() == kWhichSyncPulse;
   if (!task->canPerformControlOperations(status))
     status.setCode(kErrorNotKnownBeforeReserve, "kvovru", isSyncPulse ? kSyncPulseFile : kTimingEngineFile, isSyncPulse ? 71 : 73);
   const u32 choice = tControlTarget(task, primitiveID).ask<u16>(getRequestCode(), std::tuple(), status);

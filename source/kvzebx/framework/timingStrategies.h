@@ -1,4 +1,5 @@
 #pragma once
+#include "engineRequests.h"
 #include "f64k.h"
 #include "slotTerminals.h"
 
@@ -44,7 +45,7 @@ class tUnknownSyncPulseDeferredRoutingRetrievalStrategy : public tDeferredRoutin
   using tDeferredRoutingRetrievalStrategy::tDeferredRoutingRetrievalStrategy;
 
  protected:
-  u32 getRequestCode() const override { return 450; }
+  u32 getRequestCode() const override { return kWhichSyncPulse; }
   void writeChoice(u32 syncPulse, iAttribute& attribute, tStatus2& status) override;
 };
 // Gives the attributes of the timing engine and its terminals their values when the user reads them, from the runtime's choice.
@@ -53,7 +54,7 @@ class tUnknownTimingEngineDeferredRoutingRetrievalStrategy : public tDeferredRou
   using tDeferredRoutingRetrievalStrategy::tDeferredRoutingRetrievalStrategy;
 
  protected:
-  u32 getRequestCode() const override { return 440; }
+  u32 getRequestCode() const override { return kWhichTimingEngine; }
   void writeChoice(u32 engine, iAttribute& attribute, tStatus2& status) override;
 };
 

@@ -45,11 +45,12 @@ void addChassisTerminals(tTerminalList& list) {
   list.addAll(kTimeTriggerTerminals);
   list.addAll(kTimestampTerminals);
   for (const tTimebase& timebase : kTimebases) list.addWithTwin(toNarrow(timebase.terminal));
-  for (u32 line = 0; line < 8; ++line) {
+  constexpr u32 kLineCount = 8, kCounterCount = 4;
+  for (u32 line = 0; line < kLineCount; ++line) {
     list.add(formatText("PFI%u", line));
     for (const u32 slot : {1, 2}) list.addWithTwin(formatText("_slot%u/port0/line%u", slot, line));
   }
-  for (u32 counter = 0; counter < 4; ++counter)
+  for (u32 counter = 0; counter < kCounterCount; ++counter)
     for (const char* terminal : {"A", "B", "Z"}) list.add(formatText("_Ctr%u%s", counter, terminal));
 }
 
@@ -152,6 +153,7 @@ class tTopographyOf : public nKVDUZ230::iReferenceCountingTopography {
 }
 }
 
+// The names under which the classes of devices know them.
 namespace nOrvel_AI {
 class tTopography : public nKVHARLEK_1_0::tTopographyOf<tTopography, nKVHARLEK_1_0::chassis> {};
 }

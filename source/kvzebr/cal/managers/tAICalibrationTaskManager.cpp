@@ -85,11 +85,12 @@ void tAICalibrationTaskManager::configureChannels(const tRawMeasurement& measure
 
 u32 tAICalibrationTaskManager::readSamples(void* codes, tStatus2& status) {
   constexpr i32 kOverrun = -200010, kCalibrationOverrun = -201188;
+  constexpr f64 kTimeout = 10;  // s
   if (channelCount == 0) status.setCode(kStatusUnexpected, "kvovru");
   nKVQYAI100::tReader* reader = status.isFatal() ? nullptr : task->getReader(status);
   if (!reader) status.setCode(kErrorNoReaderOrWriter, "kvovru");
   if (status.isFatal()) return 0;
-  nKVQYAI100::setReaderF64Attribute(10.0, task.get(), reader, task->getReaderValueCache(), status);
+  nKVQYAI100::setReaderF64Attribute(kTimeout, task.get(), reader, task->getReaderValueCache(), status);
   u64 count = 0;
   const auto read = [&](auto strategy) { reader->read(nKVQYAI100::kScaledSamples, samplesPerChannel, strategy, &count, nullptr, status); };
   if (sampleWidth == sizeof(i16))

@@ -1,4 +1,5 @@
 #include "tZEBEEPROMRuntimeManager.h"
+#include "deviceRequests.h"
 #include "runtimeNames.h"
 
 KV_REGISTER_CLASS(nKVOVR100::tZEBEEPROMRuntimeManager);
@@ -14,7 +15,7 @@ enum tEEPROMRequest : u32 {
   kReadImage,
   kReadBlock,
   kCommitWrites,
-  kRequest270,
+  kRequest270,  // only passed on
   kCopyExternalToSelf,
   kWriteText = 281,
   kWriteTextBatched,
@@ -37,8 +38,8 @@ void tZEBEEPROMRuntimeManager::bindDriverProxy(const tDriverProxy* module, tStat
   hostName = proxy->getHostname(status);
   hostName.checkAllocation(status);
   tControlTarget target(proxy.get());
-  isSimulated = target.ask<i32>(19, std::tuple(), status) != 0;
-  product = findProductDescriptor(target.ask<u32>(11, std::tuple(), status), status);
+  isSimulated = target.ask<i32>(kIsSimulated, std::tuple(), status) != 0;
+  product = findProductDescriptor(target.ask<u32>(kGetProductNumber, std::tuple(), status), status);
 }
 
 void tZEBEEPROMRuntimeManager::openRuntime(tStatus2& status) {

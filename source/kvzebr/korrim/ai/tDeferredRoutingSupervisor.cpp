@@ -1,4 +1,6 @@
 #include "tDeferredRoutingSupervisor.h"
+#include "inputTimingSettings.h"
+#include "slotTerminals.h"
 #include "tError.h"
 #include <algorithm>
 
@@ -59,9 +61,8 @@ void tDeferredRoutingSupervisor::buildRoutes(tStatus2& status) {
 }
 
 void tDeferredRoutingSupervisor::refuseConflict(tStatus2& status) const {
-  constexpr u32 kItsKind = 2;
-  const bool isTimingEngine = queries.destination.code == kTimingEngineQuery.code && answers.destinationEngine < 2;
-  if (!isTimingEngine || settings.conflictValue == kAllOnes || settings.conflictKind != kItsKind) return;
+  const bool isTimingEngine = queries.destination.code == kTimingEngineQuery.code && answers.destinationEngine < kEngineAI;
+  if (!isTimingEngine || settings.conflictValue == kAllOnes || settings.conflictKind != u32{kSampleCompleteMode}) return;
   tError(kErrorTimingEngineConflict)
       .property(kRequestedTimingEngine)
       .value(answers.destinationEngine, kUsageConflictingValue)

@@ -4,7 +4,20 @@
 KV_REGISTER_CLASS(nKVOVR100::tSyncPulseAndTriggerRoutingSupervisor);
 
 namespace nKVOVR100 {
-static void send(nKVWAJ100::iPrimitiveSupervisor* supervisor, std::initializer_list<u32> codes, tStatus2& status) {
+// What each of these requests does is the business of the supervisor that gets it. Here only their order and their moment count.
+constexpr u32 kEngineBeforePulse[] = {4107, kControlBeforeTiming}, kGeneratorBeforePulse[] = {451};
+constexpr u32 kEngineAtStart[] = {4108, 4109, 4110, 4111}, kEngineAtUncommit[] = {4109, 4110, 4111};
+
+static void setUpTimer(tControlTarget timer, tStatus2& status) {  // the same holds for these
+  timer.send(750, std::tuple(u32{1}), status);
+  timer.send(740, std::tuple(u8{0}), status);
+  timer.send(743, std::tuple(), status);
+  timer.send(749, std::tuple(u32{1}), status);
+  timer.send(748, std::tuple(u32{0}), status);
+  timer.send(747, std::tuple(), status);
+}
+
+static void send(nKVWAJ100::iPrimitiveSupervisor* supervisor, std::span<const u32> codes, tStatus2& status) {
   for (const u32 code : codes) tControlTarget(supervisor).send(code, std::tuple(), status);
 }
 
@@ -47,25 +60,19 @@ void tSyncPulseAndTriggerRoutingSupervisor::removeRoute(tStatus2& status) {
 }
 
 void tSyncPulseAndTriggerRoutingSupervisor::armSyncPulse(tStatus2& status) {
-  send(timingEngine, {4107, 4106}, status);
-  if (settings.isEnabled) send(syncPulse, {451}, status);
+  send(timingEngine, kEngineBeforePulse, status);
+  if (settings.isEnabled) send(syncPulse, kGeneratorBeforePulse, status);
 }
 
 void tSyncPulseAndTriggerRoutingSupervisor::commit(tControlBlock*, tControlBlock*, tStatus2& status) {
-  tControlTarget target(timer);
-  target.send(750, std::tuple(u32{1}), status);
-  target.send(740, std::tuple(u8{0}), status);
-  target.send(743, std::tuple(), status);
-  target.send(749, std::tuple(u32{1}), status);
-  target.send(748, std::tuple(u32{0}), status);
-  target.send(747, std::tuple(), status);
+  setUpTimer(tControlTarget(timer), status);
   connectTo(settings.syncPulseSource, syncPulseText, status);
   armSyncPulse(status);
   if (status.isFatal()) removeRoute(status);
 }
 
 void tSyncPulseAndTriggerRoutingSupervisor::start(tControlBlock*, tControlBlock*, tStatus2& status) {
-  send(timingEngine, {4108, 4109, 4110, 4111}, status);
+  send(timingEngine, kEngineAtStart, status);
   if (status.isFatal()) return;
   connectTo(settings.triggerSource, engineText, status);
   if (!status.isFatal()) return;
@@ -81,7 +88,7 @@ void tSyncPulseAndTriggerRoutingSupervisor::postStop(tControlBlock*, tControlBlo
 }
 
 void tSyncPulseAndTriggerRoutingSupervisor::uncommit(tControlBlock*, tControlBlock*, tStatus2& status) {
-  if (!isUnwinding) send(timingEngine, {4109, 4110, 4111}, status);
+  if (!isUnwinding) send(timingEngine, kEngineAtUncommit, status);
   connectTo(u"Software", u"", status);
   removeRoute(status);
 }

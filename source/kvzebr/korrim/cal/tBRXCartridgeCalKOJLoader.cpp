@@ -24,7 +24,7 @@ void tBRXCartridgeCalKOJLoader::load(const tGUID& module, const tNString& hostNa
   const tStorageWriter lock(wideName, status);  // nobody else changes the configuration meanwhile
   tHardwareConfigurationScope configuration(wideName, status);
   const IkojByteSourceEZPtr stored = openImage(configuration, module, status);
-  if (!product.eeprom || product.eeprom->kind != 1) status.setCode(kStatusNotSupported, "kvovru");
+  if (!product.eeprom || product.eeprom->kind != kStoredEEPROM) status.setCode(kStatusNotSupported, "kvovru");
 
   const u32 size = eeprom.getEEPROMSize(status);
   if (status.isFatal()) return;

@@ -42,7 +42,10 @@ constexpr f64 kShuntResistance = 3.01;  // Ohm, of the current range
 
 // The range of 60 V is that of 16 V behind a divider, whose lower resistance the user measures and enters. All in Ohm.
 constexpr f64 kLeastResistance = 375000.0, kNominalResistance = 390000.0, kMostResistance = 405000.0, kUpperResistance = 1100000.0;
-f64 getDividerFactor(f64 resistance) { return (resistance + kUpperResistance) * 0.002564102 / (resistance / 390.0); }
+f64 getDividerFactor(f64 resistance) {
+  constexpr f64 kNominalKilohms = 390.0, kItsReciprocal = 0.002564102;  // they cancel, but for the rounding of the second
+  return (resistance + kUpperResistance) * kItsReciprocal / (resistance / kNominalKilohms);
+}
 
 template <class T>
 void addOnce(tVector<T>& values, T value) {

@@ -1,12 +1,12 @@
 #include "utilities.h"
 #include "capabilityLookups.h"
+#include "deviceRequests.h"
 #include "kvqyai/utilities.h"
 #include "kvwezgu/kvwezgu.h"
 #include "tControlTarget.h"
 
 namespace nKVOVR100 {
 const tProductDescriptor* askCalibratedProduct(tDriverProxy* device, tStatus2& status) {
-  constexpr u32 kGetProductNumber = 11;
   const u32 number = tControlTarget(device).ask<u32>(kGetProductNumber, std::tuple(), status);
   const tProductDescriptor* product = status.isFatal() ? nullptr : findProductDescriptor(number, status);
   if (product && !product->calibration) status.setCode(kStatusNullReference, "kvovru");

@@ -168,8 +168,8 @@ u32 tPardoxDriverClient::countExpectedModules(const tVector<tGUID>& modules, tSt
 }
 
 void tPardoxDriverClient::waitForModules(u32 count, tStatus2& status) const {
-  constexpr u32 kPause = 50;  // ms
-  const tTimerDeadline deadline(readDriverParameter(u"CartridgeDetectionAfterReconnectionTimeout", 15000, status), status);
+  constexpr u32 kPause = 50, kDefaultTimeout = 15000;  // ms
+  const tTimerDeadline deadline(readDriverParameter(u"CartridgeDetectionAfterReconnectionTimeout", kDefaultTimeout, status), status);
   while (!status.isFatal() && !deadline.hasPassed(status) && listModules(true, status).size() != count) tThreadUtility::sleep(kPause);
 }
 

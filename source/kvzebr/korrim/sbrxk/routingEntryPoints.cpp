@@ -75,10 +75,11 @@ void queryDUZTerminals(u32 selector, iTerminalCallback* callback, tStatusRecord*
     tVector<tGUID> devices;
     configuration->getDeviceConfiguration().getDevices(devices, 1, status);
     for (const tGUID& device : devices) {
-      tStatus2 dropped;  // a device that doesn't answer has no terminals
+      constexpr u32 kQueryOption = 2;  // the routing library takes two, whose meaning is its own
+      tStatus2 dropped;                // a device that doesn't answer has no terminals
       tVector<tNString> names;
       const tCIWString deviceName = configuration->getDeviceConfiguration().getDeviceIdentifier(device, dropped);
-      nKVDUZ220::QueryTerminals2(hostName, deviceName, device, selector, 2, 2, names, dropped);
+      nKVDUZ220::QueryTerminals2(hostName, deviceName, device, selector, kQueryOption, kQueryOption, names, dropped);
       if (dropped.isFatal()) continue;
       for (const tNString& name : names) {
         if (status.isFatal()) return;

@@ -1,5 +1,6 @@
 #include "tBRXChassisAIDeviceExpert.h"
 #include "attributeHashes.h"
+#include "engineRequests.h"
 #include "numbers.h"
 #include "runtimeNames.h"
 #include "tBRXCartridgeAIDeviceExpert.h"
@@ -138,7 +139,6 @@ void tBRXChassisAIDeviceExpert::addCommitControlOperations(tControlOperationAdde
 
 // With a start trigger the subsystem only waits; on demand each read takes its own scan.
 void tBRXChassisAIDeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  constexpr u32 kControlBeforeTiming = 4106;
   services.addControlOperations(kControlStart, adder, status);
   addModuleOperations(kControlStart, false, adder, status);
   addTransferOperations(kControlStart, adder, status);

@@ -97,10 +97,10 @@ void tBRXChassisAITimingExpert::aggregateSyncPulseDelays(tStatus2& status) {
   for (auto* module : withChannels(kDeltaSigma)) {
     auto *settling = attributeOf(*module, kSyncPulseMinimumDelay, status), *filter = attributeOf(*module, kFilterDelay, status);
     if (!settling || !filter) continue;
-    milliseconds = std::max(milliseconds, ceilToU32(settling->getValue(status) * 1000));
+    milliseconds = std::max(milliseconds, ceilToU32(settling->getValue(status) * kMillisecondsPerSecond));
     longestFilter = std::max(longestFilter, filter->getValue(status));
   }
-  f64 least = milliseconds / 1000.0;
+  f64 least = milliseconds / kMillisecondsPerSecond;
   minimumPulseDelay.setCoercedValue(least, status);
   filterDelay.setCoercedValue(longestFilter, status);
 
@@ -126,7 +126,7 @@ void tBRXChassisAITimingExpert::commitSyncPulseSettings(tStatus2& status) {
   settings.isEnabled = generatesPulse && !isPerChannelMode && !hasTimedSyncPulse();
   settings.segment = generatesPulse && !hasTimedSyncPulse() ? context.segment : 0;
   settings.isLineDeferred = pulseLine < 0;
-  settings.delay = ceilToU32(pulseDelay.getValue(status) * 1000);
+  settings.delay = ceilToU32(pulseDelay.getValue(status) * kMillisecondsPerSecond);
   settings.identifier = {owner->chassis.device, kSyncPulseGeneratorKind, pulseLine, status};
   generator.commit(status, kUpdateFlagSet);
   commitModuleTimer(status);

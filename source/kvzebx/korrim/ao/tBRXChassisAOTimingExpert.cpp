@@ -254,7 +254,7 @@ i32 tBRXChassisAOTimingExpert::compileTiming(u32 channelCount, bool isBuffered, 
   compileTriggers(status);
   if (startTrigger.type.getValue(status) == kTime || startTimeRouting.isCommitted())  // once registered it stays, but learns that it has no route
     startTimeRouting.commit(status, kUpdateFlagSet);
-  clockExports.compileExportedSignal(kAOSampleClock, 0, status);
+  clockExports.compileExportedSignal(kAOSampleClock, kKeepSignal, status);
   if (isHardwareTimed)
     fillController(isBuffered, status);
   else

@@ -98,7 +98,7 @@ void tBRXCounterBaseMeasurementExpert::setTimeout(tCICounterRecord& record, cons
 }
 
 u32 tBRXCounterBaseMeasurementExpert::setDecoding(tCICounterRecord& record, i32 encoderType) {
-  record.decoding = encoderType == kDecodeX4 ? 2 : encoderType == kDecodeX2 ? 1 : 0;
+  record.decoding = encoderType == kDecodeX4 ? kCodeX4 : encoderType == kDecodeX2 ? kCodeX2 : kCodeX1;
   return 1u << record.decoding;
 }
 

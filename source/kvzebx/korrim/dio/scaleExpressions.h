@@ -5,6 +5,7 @@
 // A parallel module is read and written by whole ports. These stand between the values of a channel and the image of its port.
 // The module's channel expert owns and fills them; the host asks them for scalers.
 namespace nKVOVX100 {
+// What the expressions of both directions know: where the lines of a channel lie in the image of a parallel module.
 struct tBRXCartridgeParallelDIOScaleExpression {
   void checkAllocation(i32& status) const { checkAllocations(status, ports, masks, lineOffsets, shifts); }
 

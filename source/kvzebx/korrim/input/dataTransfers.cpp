@@ -11,7 +11,7 @@ void setWaitMode(nKVPUQDX100::iDMADataTransferExpert& dma, i32 waitMode, f64 sec
   if (waitMode == kWaitByYielding) dma.set(kDMAWaitMode, kYield, status);
   if (waitMode != kWaitWithTime) return;
   dma.set(kDMAWaitMode, kSleep, status);
-  dma.set(kDMAWaitTime, truncateTo<u32>(seconds * 1000), status);
+  dma.set(kDMAWaitTime, truncateTo<u32>(seconds * kMillisecondsPerSecond), status);
 }
 
 void setNetworkEndpoint(nKVPUQDX100::iDMADataTransferExpert& dma, const tDeviceIdentity& chassis, const tWString& hostName, tNetworkTransfer kind,

@@ -33,7 +33,7 @@ void tDMAAdaptorList::build(iSettingsHost* task, const tDeviceIdentity& chassis,
     std::unique_ptr<tAdaptor> adaptor(newObject<tAdaptor>(status));
     if (!adaptor) return;
     adaptor->initialize(task, chassis.device, {record.adaptorSupervisor, kDMAAdaptorKind, static_cast<i32>(segment)}, status);
-    adaptor->getSettings().adaptor = {.slotMask = slots, .reserved = 0, .transferCode = kDMAAdaptor, .isInput = direction};
+    adaptor->getSettings().adaptor = {.slotMask = slots, .reserved = 0, .transferCode = nKVOVR100::kDMAAdaptor, .isInput = direction};
     adaptor->getSettings().transferID = transferID;
     if (!status.isFatal()) adaptors.push_back(std::move(adaptor));
     adaptors.checkAllocation(status);

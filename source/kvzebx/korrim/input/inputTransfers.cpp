@@ -7,7 +7,8 @@
 
 namespace nKVOVX100 {
 using namespace nKVPUQDR100;
-using nKVOVR100::tDMAAdaptorRecord;
+using nKVOVR100::tDMAAdaptorRecord, nKVOVR100::tAdaptorTransfer;
+using enum nKVOVR100::tAdaptorTransfer;
 
 void tChassisInputTransfer::fillAdaptors(tAdaptorTransfer code, tStatus2& status) {
   if (status.isFatal()) return;

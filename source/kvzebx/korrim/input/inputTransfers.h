@@ -8,7 +8,7 @@
 
 // The two ways in which the samples of a chassis's analog or counter inputs reach the host.
 namespace nKVOVX100 {
-inline constexpr i32 kErrorModuleMemoryOverflow = -209829;  // of streams;  // kErrorSamplesLost of a stream in kPerChannelMode
+inline constexpr i32 kErrorModuleMemoryOverflow = -209829;  // a stream's error in kPerChannelMode, in place of kErrorSamplesLost
 constexpr u32 padToWord(u32 bytes) { return (bytes + 3) & ~3u; }
 
 struct tInputSubsystemFields {  // what the settings of a chassis's analog and counter input have in common

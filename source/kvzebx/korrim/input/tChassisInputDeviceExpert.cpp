@@ -66,7 +66,7 @@ void tChassisInputDeviceExpert::beginCompile(const char* subsystemKind, tStatus2
   if (channels.getAll().empty()) status.setCode(kErrorNoChannels, "kvovru");
   if (status.isFatal()) return;
   const u32 engine = getTiming().getTimingEngine(status);
-  const i32 index = engine == kEngineAI ? 0 : engine == kEngine0 ? 1 : engine == kEngine1 ? 2 : -1;
+  const i32 index = engine == kEngineAI ? 0 : engine == kEngine0 ? 1 : engine == kEngine1 ? 2 : -1;  // as identifiers count; -1: not known
   bank->inputSubsystem = {identity.device, kInputSubsystemKind, index, status};
   bank->identifier = {identity.device, subsystemKind, index, status};
 }

@@ -252,11 +252,12 @@ void tChassisInputTimingExpert::fillAcquisition(std::initializer_list<tRouting*>
   record.pretriggerSamples = getPretriggerSamples(status);
   record.posttriggerSamples = static_cast<u32>(samplesPerChannel.getValue(status)) - record.pretriggerSamples;
 
+  using enum nKVOVR100::tSignalMode;
   constexpr u32 kTimeIsGiven = 0x80000000, kTimeBits = 0x3FFFFFFF;
   const u32 signal = owner->fields.bank.signalID = signalID.getValue(status);
   const i32 kind = signal == kAllOnes ? kNone : signalKind.getValue(status);
-  record.signalMode = kind == kSampleClockSignal ? 1 : kind == kSampleCompleteSignal ? 2 : 0;
-  record.signalTime = kTimeIsGiven | (floorToU32(signalTime.getValue(status) * 1000) & kTimeBits);
+  record.signalMode = kind == kSampleClockSignal ? kSampleClockMode : kind == kSampleCompleteSignal ? kSampleCompleteMode : kNoSignalMode;
+  record.signalTime = kTimeIsGiven | (floorToU32(signalTime.getValue(status) * kMillisecondsPerSecond) & kTimeBits);
   for (tRouting* routing : engineRoutings) {
     routing->getSettings().conflictValue = signal;
     routing->getSettings().conflictKind = static_cast<u32>(record.signalMode);

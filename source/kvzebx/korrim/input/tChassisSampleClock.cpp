@@ -72,7 +72,7 @@ void tChassisSampleClock::fillRecord(std::size_t channelCount, nKVOVR100::tTimin
   const f64 baseRate = product.timebases->rate;
   record.convertDelay = roundToU32((product.chassis->convertOffset + convertDelay.getCoercedValue()) * baseRate);
   record.convertDivisor = roundToU32(baseRate / convertRate.getCoercedValue());
-  record.convertPeriod = channelCount > 1 ? floorToU32(1e6 / convertRate.getCoercedValue()) : 0;
+  record.convertPeriod = channelCount > 1 ? floorToU32(kMicrosecondsPerSecond / convertRate.getCoercedValue()) : 0;
   record.sampleDelay = delayTicks.known ? roundToU32(delayTicks.value) : 0;
   record.sampleClockDivisor = divisor.getCoercedValue();
   record.isClocked = 1;

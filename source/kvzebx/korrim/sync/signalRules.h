@@ -17,6 +17,7 @@ inline constexpr tAttributeKey<tVector<tCIWString>> kAnalogInputExports[] = {kSt
                                                     kDigitalInputExports[] = {kStartTriggerExports, kReferenceTriggerExports, kSampleClockExports},
                                                     kOutputExports[] = {kStartTriggerExports, kSampleClockExports};
 
+// What one kind of task shares between its devices by signals. `tSignalSyncStrategy` follows it.
 struct tSignalRules {
   i32 channelType;
   tConverters converters;

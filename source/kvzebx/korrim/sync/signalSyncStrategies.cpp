@@ -56,6 +56,7 @@ class tSignalStrategyFor : public tSignalSyncStrategy {
  public:
   tSignalStrategyFor() : tSignalSyncStrategy(tChannelType, tKind) {}
 };
+// The names by which devices ask for these strategies.
 class tBRX_AISyncStrategy : public tSignalStrategyFor<kAnalogInput, tConverters::kClocked> {};
 class tBRX_AI_DSASyncStrategy : public tSignalStrategyFor<kAnalogInput, tConverters::kDeltaSigma> {};
 class tBRX_AIMixedSyncStrategy : public tSignalStrategyFor<kAnalogInput, tConverters::kMixed> {};

@@ -25,7 +25,7 @@ constexpr tSupervisorPlace kCorrelationPlace{.supervisor = "nKVOVR100::tTimestam
 u32 toMilliseconds(f64 timeout, tStatus2& status) {
   if (timeout == kWithoutLimit) return kAllOnes;
   if (!(timeout >= 0.0 && timeout <= kLongestTimeout)) tError(kErrorInvalidTimeout).value(timeout, kUsageTimeout).raise(status);
-  return floorToU32(timeout * 1000.0);
+  return floorToU32(timeout * kMillisecondsPerSecond);
 }
 }
 

@@ -64,7 +64,7 @@ void tTriggerExpert::compileCommon(tAttribute<i32>& timingType, tStatus2& status
     getInputRouteExpert().routeAndCompile(toWide(traits.idleTerminal), destination, 0, status);
   else if (timingType.getValue(status) == kOnDemand)
     refuseTriggerWithoutClock(type, timingType, status);
-  outputRoute.compileExportedSignal(destination, 0, status);
+  outputRoute.compileExportedSignal(destination, kKeepSignal, status);
 }
 
 template <class E>

@@ -41,8 +41,9 @@ void tQRT5CDIOOutputTimingExpert::fillSettings(u64 bufferSize, tStatus2& status)
   nKVOVR100::tOutputTimingControllerSettings& settings = controller.getSettings();
   const tAgreedTransfer& transfer = node->transfers[kOutput];
   settings.divisor = isClockExternal ? 0 : timebaseDivisor.getValue(status);
-  if (transfer.condition.value == kOutputWithRoomForBlock) settings.transferCondition = 1;
-  if (transfer.condition.value == kOutputWithAnyRoom) settings.transferCondition = 2;
+  enum tConditionCode : i32 { kCodeRoomForBlock = 1, kCodeAnyRoom = 2 };
+  if (transfer.condition.value == kOutputWithRoomForBlock) settings.transferCondition = kCodeRoomForBlock;
+  if (transfer.condition.value == kOutputWithAnyRoom) settings.transferCondition = kCodeAnyRoom;
   settings.isContinuous = mode != kFinite;
   settings.isNotRetriggered = node->isRetriggered == 0;
   settings.startDelay = startDelay;

@@ -32,7 +32,7 @@ struct tFussyTimingExpert : nKVOVX100::tBRXCartridgeAITimingExpert {  // tells i
 
 namespace {
 using namespace nKVOVR100;
-using nKVOVX100::kScanByScan, nKVTOQ100::iTask;
+using nKVTOQ100::iTask;
 
 constexpr u32 kP4420 = 0x7941, kP4450 = 0x7943, kP4410 = 0x7945, kP4420Bank = 0x7940, kP4450Bank = 0x7942, kP4410Bank = 0x7944;
 constexpr tRetriggerRecord kMemory{.memorySize = 1001, .minimumSamples = 2, .maximumTriggerCount = 100};

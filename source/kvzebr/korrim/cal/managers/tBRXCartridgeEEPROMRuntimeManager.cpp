@@ -1,4 +1,5 @@
 #include "tBRXCartridgeEEPROMRuntimeManager.h"
+#include <algorithm>
 #include "kvyif/tConnectionReestablishingSettings.h"
 #include "nString.h"
 #include "runtimeNames.h"
@@ -27,7 +28,8 @@ tBRXCartridgeEEPROMRuntimeManager::~tBRXCartridgeEEPROMRuntimeManager() {
 }
 
 bool tBRXCartridgeEEPROMRuntimeManager::skipsLayout() const {
-  return isSimulated || product->productNumber == 0x71F2 || product->productNumber == 0x7946;  // these have a layout of their own
+  constexpr u32 kProductsWithOwnLayout[] = {0x71F2, 0x7946};
+  return isSimulated || std::ranges::count(kProductsWithOwnLayout, product->productNumber) != 0;
 }
 
 std::unique_ptr<tEEPROMRuntime> tBRXCartridgeEEPROMRuntimeManager::startRuntime(tStatus2& status) {

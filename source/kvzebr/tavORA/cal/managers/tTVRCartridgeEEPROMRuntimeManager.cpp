@@ -10,7 +10,6 @@ KV_REGISTER_CLASS(nKVOVR100::tTVRCartridgeEEPROMRuntimeManager);
 namespace nKVOVR100 {
 using nKVJOK100::tValue;
 
-constexpr i32 kWarningHeaderChecksum = 200045;
 constexpr u32 kSectionsInUse = 5;  // a third table is only read
 
 void tTVRCartridgeEEPROMRuntimeManager::readContents(tStatus2& status) {
@@ -223,7 +222,9 @@ static bool tryTypes(u32 size, const tTry& attempt, tStatus2& status) {
 template <class T>
 using tBitsOf = std::conditional_t<sizeof(T) == 1, u8, std::conditional_t<sizeof(T) == 2, u16, u32>>;
 
-bool tTVRCartridgeEEPROMRuntimeManager::keepsConstantsInMemoryOrder() const { return product->calibration && product->calibration->layout >> 8 & 1; }
+bool tTVRCartridgeEEPROMRuntimeManager::keepsConstantsInMemoryOrder() const {
+  return product->calibration && (product->calibration->layout & kConstantsInMemoryOrder);
+}
 
 void tTVRCartridgeEEPROMRuntimeManager::storeConstant(const tEEPROMConstant& place, const iValue& value, tEEPROMWrite request, tStatus2& status) {
   u32 bits = 0;

@@ -116,7 +116,7 @@ bool tBRXCartridgeAIChannelExpert::offers(u32 id, tStatus2& status) const {
     case kADCTimingMode:
       return input.converter->modes != nullptr;
     case kNominalConstants:
-      return getProduct().calibration && getProduct().calibration->wordFormat != 0;
+      return getProduct().calibration && getProduct().calibration->wordFormat != kHasNoWordFormat;
     case kSelfCalibrationConstants:
       return hasSelfCalibrationConstants();
     case kFrontEndSetting:
@@ -324,7 +324,7 @@ void tBRXCartridgeAIChannelExpert::checkColdJunctionInput(tAIScan scan, tStatus2
 
 void tBRXCartridgeAIChannelExpert::addCalibrationWords(tAIFrontEndChannelRecord& record, tStatus2& status) {
   const tCalibrationRecord* calibration = getProduct().calibration;
-  if (status.isFatal() || !calibration || calibration->wordFormat == 0 || calibration->wordFormat == -1) return;
+  if (status.isFatal() || !calibration || calibration->wordFormat == kHasNoWordFormat || calibration->wordFormat == kTakesNoWords) return;
   auto* retriever = objectCast<iHardwareCalibrationDataRetriever>(module.retriever, status);
   if (!retriever) return;
   tVector<i32> constants;

@@ -135,9 +135,9 @@ bool tBRXCartridgeAIDigitizerSubExpert::describeChannels(tStatus2& status) {
 
 // In ns.
 u32 tBRXCartridgeAIDigitizerSubExpert::getConverterDelay(bool isFiltered, tStatus2& status) const {
-  if (!isFiltered) return ceilToU32(input.converter->delayTicks * 1e9 / module.product->timebases->rate);
+  if (!isFiltered) return ceilToU32(input.converter->delayTicks * f64{kNanosecondsPerSecond} / module.product->timebases->rate);
   if (input.frontEnd->scanFilterRate <= 0) status.setCode(kStatusUnexpected, "kvovru");
-  return status.isFatal() ? 0 : ceilToU32(1e9 / input.frontEnd->scanFilterRate);
+  return status.isFatal() ? 0 : ceilToU32(f64{kNanosecondsPerSecond} / input.frontEnd->scanFilterRate);
 }
 
 void tBRXCartridgeAIDigitizerSubExpert::retrieve(iAttribute& statusList, tStatus2& status) {

@@ -36,6 +36,8 @@ class tBRXCartridgeAISampleClockSubExpert {
   tAttribute<tCIWString> source{kSampleClockSource};
 };
 
+inline constexpr f64 kSlotTimerRate = 80e6;  // Hz, where no product tells it
+
 // The time from the sample clock to the conversion, in whole ticks of the slot's timer. A member of the modules' sample clocks.
 class tSampleClockDelay {
  public:

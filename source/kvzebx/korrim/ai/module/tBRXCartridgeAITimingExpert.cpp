@@ -131,7 +131,7 @@ void tBRXCartridgeAITimingExpert::fillAcquisition(u32 engine, tStatus2& status) 
   nKVOVR100::tTimingControllerRecord& record = controller.getSettings().timing;
   record.isOnDemand = readValue(*parent, kSampleTimingType, status) == kOnDemand;
   record.timingEngine = static_cast<u8>(engine);
-  record.timebasePeriod = roundToU32(1e9 / module->product->timebases->rate);
+  record.timebasePeriod = roundToU32(f64{kNanosecondsPerSecond} / module->product->timebases->rate);
 
   auto* chassis = objectCast<iModuleAcquisitionProvider>(parent, status);
   if (status.isFatal()) return;
@@ -150,7 +150,7 @@ void tBRXCartridgeAITimingExpert::fillAcquisition(u32 engine, tStatus2& status) 
   if (record.triggerWindow == kNoLimit) return;
   const f64 rate = acquisition.sampleRate.value_or(0);
   if (!(rate > 0)) status.setCode(kStatusUnexpected, "kvovru");
-  record.triggerTimeout = toCount((record.posttriggerSamples / rate + acquisition.triggerWindow) * 1000 + 1, status);
+  record.triggerTimeout = toCount((record.posttriggerSamples / rate + acquisition.triggerWindow) * kMillisecondsPerSecond + 1, status);
 }
 
 void tBRXCartridgeAITimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {

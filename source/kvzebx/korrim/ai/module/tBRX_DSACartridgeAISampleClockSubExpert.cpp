@@ -137,7 +137,7 @@ void tBRX_DSABaseCartridgeAISampleClockSubExpert::compileConverters(tDeferredRou
   record.convertDivisor = 0;
   record.timerDivisor = timerDivisor;
   record.oversampling = oversampling->factor;
-  record.samplePeriod = ceilToU32(1000 / maximumRate.getValue(status));
+  record.samplePeriod = ceilToU32(kMillisecondsPerSecond / maximumRate.getValue(status));
   record.isTimerUsed = 1;
   record.ticksPerTimebasePeriod = getTicksPerTimebasePeriod(status);
   record.startDelay = startDelay;

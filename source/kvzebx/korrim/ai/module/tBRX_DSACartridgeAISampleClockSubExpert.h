@@ -27,7 +27,7 @@ class tBRX_DSABaseCartridgeAISampleClockSubExpert : public tBRXCartridgeAISample
   const tOversamplingTable& getTable() const { return *timing.limits.oversampling; }
 
   tBRX_DSACartridgeAISampleTimebaseSubExpert timebase;
-  tSampleClockDelay delay{80e6};
+  tSampleClockDelay delay{kSlotTimerRate};
   tAttribute<f64> filterDelay{kFilterDelay};
   f64 timebaseRate = 0, rateTolerance = 0;  // Hz
   const tOversamplingRecord* oversampling = nullptr;

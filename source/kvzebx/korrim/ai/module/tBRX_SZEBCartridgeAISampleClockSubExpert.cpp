@@ -80,7 +80,7 @@ auto tBRX_SZEBCartridgeAISampleClockSubExpert::timeAtOwnPace(u32 sensorTicks, tS
   const tConversionMode* mode = timing.findChosenMode(status);
   if (!mode) return {};
   const f64 timebaseRate = timing.timebases.rate, step = mode->step + sensorTicks;
-  samplePeriod = ceilToU32Tolerant(step / timebaseRate * 1000);
+  samplePeriod = ceilToU32Tolerant(step / timebaseRate * kMillisecondsPerSecond);
   timing.slowRateLimit.setCoercedValue(timebaseRate / step, status);
   warnAboveOwnPaceLimit(status);
   return {.offset = 0, .maximumRate = getOwnPaceLimit()};
@@ -90,7 +90,7 @@ auto tBRX_SZEBCartridgeAISampleClockSubExpert::timeByMode(u32 sensorTicks, tStat
   const tConversionMode *chosen = timing.findChosenMode(status), *fastest = timing.findFastestMode(status);
   if (status.isFatal()) return {};
   const f64 timebaseRate = timing.timebases.rate;
-  samplePeriod = ceilToU32Tolerant((chosen->step + sensorTicks) / timebaseRate * 1000);
+  samplePeriod = ceilToU32Tolerant((chosen->step + sensorTicks) / timebaseRate * kMillisecondsPerSecond);
   return {.offset = ((isOnDemand() ? chosen : fastest)->delay + sensorTicks) / timebaseRate,
           .maximumRate = timebaseRate / (fastest->step + sensorTicks)};
 }

@@ -23,7 +23,7 @@ void tBRX_ZEBCartridgeAISampleClockSubExpert::analyze(tStatus2& status) {
   f64 highest = getScanRate(convertClock.getMaximumRate(status), status), reachable = getScanRate(convertClock.getRate(status), status);
   if (status.isFatal()) return;
 
-  samplePeriod = ceilToU32Tolerant(1000 / reachable);
+  samplePeriod = ceilToU32Tolerant(kMillisecondsPerSecond / reachable);
   if (!timing.limits.isAutomaticTimingOff) timing.slowRateLimit.setCoercedValue(reachable, status);
   if (runsAtOwnPace()) highest = reachable = maximumRate.getDefaultValue();
 
