@@ -145,17 +145,6 @@ void tDigDeviceExpert::removeUnusedSubdevices(tStatus2& status) {
   lineTree->removeUnusedSubdevices(status);
 }
 
-void tDigDeviceExpert::compile(tStatus2& status) {
-  if (status.isFatal()) return;
-  hasBegunCompile = 1;
-  removeUnusedSubdevices(status);
-  controlProviderHost->reset(status);
-  channelGroup->compile(status);
-  channelGroup->setCoercedAndMarkVerified(status);
-  immediateBuilder->compile(status);
-  streamBuilder->compile(status);
-}
-
 nKVVUX100::tObject* tDigDeviceExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) {
   if (status.isFatal()) return nullptr;
   if (wanted == classOf<iDigControlProviderExpert>() || wanted == classOf<nKVVIQ200::iControlProviderExpert>()) return controlProviderHost.get();

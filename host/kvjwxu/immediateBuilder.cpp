@@ -71,10 +71,6 @@ void tImmedDigSettingsBuilder::removeSubdevice(tSubdeviceNode* subdevice, tStatu
   if (!status.isFatal()) ports.erase(found);
 }
 
-void tImmedDigSettingsBuilder::removeAllSettingsFromRuntime(tStatus2& status) {
-  for (const auto& [number, port] : ports) port->primitive.withdraw(status);
-}
-
 tImmedDigSettings* tImmedDigSettingsBuilder::getSettings(u32 subdevice) const {
   const auto found = ports.find(subdevice);
   return found == ports.end() ? nullptr : found->second->settings.get();

@@ -9,7 +9,7 @@ using nKVVIQ200::iTimingExpert, nKVVIQ200::tAttribute, nKVVIQ200::kStateExpert, 
 using nKVVUX100::classOf, nKVVUX100::tGUID;
 
 namespace {
-constexpr i32 kNeedsHardwareTiming = -200262, kChannelOnNoDevice = -200482, kTriggersOnTwoDevices = -209828;
+constexpr i32 kNeedsHardwareTiming = -200262, kChannelOnNoDevice = -200482;
 
 struct tTriggerSourceRow {
   u32 typeID;
@@ -141,11 +141,6 @@ void tBaseSyncStrategy::_errorIfPauseTriggerConfigured(const tTimingExperts& exp
   for (iTimingExpert* expert : experts)
     if (auto* type = findTimingAttribute(*expert, kPauseTriggerType, status); type && type->getValue(status) != kNone)
       status.setCode(kStatusNotSupported, kComponent);
-}
-
-void tBaseSyncStrategy::_errorIfStartRefTrigNotOnSameDevice(const tSignalMasterData& start, u32 isReferenceUsed, const tSignalMasterData& reference,
-                                                            const tDevices&, nKVQY100::iStorageSession*, tStatus2& status) {
-  if (isReferenceUsed && start.deviceIndex != reference.deviceIndex) status.setCode(kTriggersOnTwoDevices, kComponent);
 }
 
 u32 tBaseSyncStrategy::_areBusTypesConsistent(const tDevices&, tStatus2& status) { return !status.isFatal(); }

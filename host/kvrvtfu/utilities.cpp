@@ -37,9 +37,6 @@ tWString cpVectorToStringWc(const tVector<tCIWString>& names, tStatus2& status) 
   return text;
 }
 
-void u64_convertToF64(u64 value, f64* result, tStatus2& status) {
-  if (!status.isFatal()) *result = static_cast<f64>(value);
-}
 void f64_convertToU64(f64 value, u64* result, tStatus2& status) {
   if (status.isFatal()) return;
   const bool fits = value >= 0.0 && value < 0x1p64;

@@ -86,10 +86,6 @@ void tDriverBroker::controlDriver(const tGUID& device, const tNString&, u32 code
 }
 
 void tDeviceIdentifier::setDeviceGUID(const tGUID& guid, tStatus2& status) { device.assign(guid, status); }
-void tDeviceIdentifier::setHostname(const tNString& name, tStatus2& status) {
-  if (!status.isFatal()) hostName = name;
-  hostName.checkAllocation(status);
-}
 void tDeviceIdentifier::setDeviceName(const tWString& name, tStatus2& status) {
   if (!status.isFatal()) deviceName = name;
   deviceName.checkAllocation(status);

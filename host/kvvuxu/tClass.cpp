@@ -48,7 +48,7 @@ tClassRecord::tRegistration registrationOf(const tClassRecord* record) {  // all
 }
 }
 
-tClass tObject::getClass(i32& status) const { return status < 0 ? tClass() : tClass::forType({&typeid(*this), nullptr}); }
+tClass tObject::getClass(i32& status) const { return status < 0 ? tClass() : tClass::forType({&typeid(*this)}); }
 
 tClass tClass::forType(const tTypeToken& token) {
   tClass result;

@@ -101,10 +101,6 @@ tGUID addAccessory(u32 productNumber, const tGUID& device, u32 connector) {
   edit.save();
   return accessory;
 }
-void renameObject(const tGUID& object, const tCIWString& name) {
-  const std::lock_guard guard(tObjectTable::getInstance().getLock());
-  const_cast<tStoredObject*>(tObjectTable::getInstance().find(object))->name = name;
-}
 void setStoredValue(const tGUID& object, u32 id, const tStoredValue& value) {
   tStatus2 own;
   tTableEdit edit;

@@ -61,12 +61,10 @@ class tBasicString {
   const C* data() const noexcept { return text.data(); }
   C* data() noexcept { return text.data(); }
   size_type size() const noexcept { return text.size(); }
-  size_type length() const noexcept { return text.size(); }
   size_type capacity() const noexcept { return text.capacity(); }
   bool empty() const noexcept { return text.empty(); }
   C& operator[](size_type index) noexcept { return text[index]; }
   const C& operator[](size_type index) const noexcept { return text[index]; }
-  const C& front() const noexcept { return text.front(); }
   const C& back() const noexcept { return text.back(); }
   iterator begin() noexcept { return text.begin(); }
   iterator end() noexcept { return text.end(); }
@@ -94,7 +92,6 @@ class tBasicString {
   tBasicString& operator+=(const S& other) noexcept {
     return append(other);
   }
-  tBasicString& operator+=(C character) noexcept { return append(1, character); }
   void push_back(C character) noexcept { append(1, character); }
   void insert(size_type position, tView other) noexcept {
     grow(other.size(), [&] { text.insert(clamp(position), other); });
@@ -102,7 +99,6 @@ class tBasicString {
   void replace(size_type position, size_type count, tView other) noexcept {
     grow(other.size(), [&] { text.replace(clamp(position), count, other); });
   }
-  void erase(size_type position, size_type count = npos) noexcept { text.erase(clamp(position), count); }
   void resize(size_type count, C fill = C()) noexcept {
     grow(count > size(), [&] { text.resize(count, fill); });
   }
@@ -118,7 +114,6 @@ class tBasicString {
   }
   size_type find(tView pattern, size_type start = 0) const noexcept { return text.find(pattern, start); }
   size_type find(C character, size_type start = 0) const noexcept { return text.find(character, start); }
-  size_type rfind(tView pattern, size_type start = npos) const noexcept { return text.rfind(pattern, start); }
   size_type rfind(C character, size_type start = npos) const noexcept { return text.rfind(character, start); }
   size_type find_first_of(tView set, size_type start = 0) const noexcept { return text.find_first_of(set, start); }
   size_type find_first_not_of(tView set, size_type start = 0) const noexcept { return text.find_first_not_of(set, start); }

@@ -23,7 +23,6 @@ class tImmedDigSettingsBuilder : public virtual nKVVUX100::tObject {  // one imm
   // Adds or updates the settings of each port that has lines, in ascending order; then calls `_setupControlProviderExpert` once.
   virtual void compile(tStatus2& status);
   virtual void removeSubdevice(tSubdeviceNode* subdevice, tStatus2& status);
-  virtual void removeAllSettingsFromRuntime(tStatus2& status);
   nKVJWR110::tImmedDigSettings* getSettings(u32 subdevice) const;  // null: none
 
  protected:

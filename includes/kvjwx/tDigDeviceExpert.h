@@ -18,7 +18,6 @@ class tDigDeviceExpert : public virtual nKVVIQ200::iDeviceExpert, public virtual
   void exportDeviceAttributes(nKVVUX100::iObjectWriter&, tStatus2&) const override {}
   void analyzeChannels(tStatus2&) override {}
   void analyzeTiming(tStatus2&) override {}
-  void compile(tStatus2& status) override;
   nKVVUX100::tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;
   iAttribute* queryDeviceAttributePtr(u32, const tCIWString&, tStatus2&) override { return nullptr; }
   iAttribute* queryDeviceAttributePtr(u32, tStatus2&) override { return nullptr; }
@@ -26,13 +25,13 @@ class tDigDeviceExpert : public virtual nKVVIQ200::iDeviceExpert, public virtual
   iAttribute* getAttributePtr(u32, tStatus2&) override { return nullptr; }
 
  protected:
-  virtual tDigDeviceCapabilities* _createDeviceCapabilities(tStatus2& status) { return newObject<tDigDeviceCapabilities>(status); }
-  virtual tImmedDigSettingsBuilder* _createImmedDigSettingsBuilder(tStatus2& status) { return newObject<tImmedDigSettingsBuilder>(status); }
+  virtual tDigDeviceCapabilities* _createDeviceCapabilities(tStatus2& status) = 0;
+  virtual tImmedDigSettingsBuilder* _createImmedDigSettingsBuilder(tStatus2& status) = 0;
   virtual iDigStreamBuilder* _createStreamBuilder(tStatus2& status);  // for tasks without a sample clock
-  virtual tDigChannelExpert* _createChannelExpert(tStatus2& status) { return newObject<tDigChannelExpert>(status); }
+  virtual tDigChannelExpert* _createChannelExpert(tStatus2& status) = 0;
   virtual iDigControlProviderExpert* _createControlProviderExpert(tStatus2& status) { return newObject<tDigControlProviderExpert>(status); }
-  virtual tLineTree* _createLineTree(tStatus2& status) { return newObject<tLineTree>(status); }
-  virtual tChannelGroup* _createChannelGroup(tStatus2& status) { return newObject<tChannelGroup>(status); }
+  virtual tLineTree* _createLineTree(tStatus2& status) = 0;
+  virtual tChannelGroup* _createChannelGroup(tStatus2& status) = 0;
   virtual iTristateHelper* _createTristateHelper(tStatus2& status) { return newObject<iTristateHelper>(status); }
   void removeUnusedSubdevices(tStatus2& status);  // from both builders and the tree
 
@@ -49,6 +48,5 @@ class tDigDeviceExpert : public virtual nKVVIQ200::iDeviceExpert, public virtual
   tVector<tDigChannelExpert*> channels;             // owned
   tVector<nKVVIQ200::iDeviceExpert*> childExperts;  // of modules; not owned
   iDeviceExpert* parentExpert = nullptr;            // not owned
-  u32 hasBegunCompile = 0;
 };
 }

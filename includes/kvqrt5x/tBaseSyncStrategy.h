@@ -34,8 +34,6 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
  protected:
   void _errorIfOnDemandTiming(const tTimingExperts& experts, tStatus2& status);
   void _errorIfPauseTriggerConfigured(const tTimingExperts& experts, tStatus2& status);
-  void _errorIfStartRefTrigNotOnSameDevice(const tSignalMasterData& start, u32 isReferenceUsed, const tSignalMasterData& reference,
-                                           const tDevices& devices, nKVQY100::iStorageSession* session, tStatus2& status);
   virtual u32 _areBusTypesConsistent(const tDevices& devices, tStatus2& status);  // 1; a test's strategy may say otherwise
   // A trigger is used when the user has set one with a source on the clock master. Its master is the device that owns that source.
   void _determineMasterSlaveTriggerMaster(const tSignalMasterData& clockMaster, nKVDUZ220::iTerminalUtilities* utilities, const tDevices& devices,

@@ -15,8 +15,6 @@ class tURL {  // where a storage is
  private:
   tWString text;
 };
-// Names this host's own configuration.
-class tLocalKOJGlobalSystemStorageURL : public tURL {};
 
 // The way to a host's configuration, for readers and writers. All sessions show the one table of tObjectTable.h.
 class iStorageSession {

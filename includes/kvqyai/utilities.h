@@ -9,7 +9,6 @@ void parseColonSyntaxStringToVectorW(const tWString& text, tVector<tCIWString>& 
 // "Dev1/port0/line1" is "Dev1" and the rest. Without a slash the device is empty.
 void parseNameToComponentsW(const tWString& name, tCIWString& device, tCIWString& channel, nKVJOXT100::tStatus2& status);
 tWString cpVectorToStringWc(const tVector<tCIWString>& names, nKVJOXT100::tStatus2& status);  // joined by ", "
-void u64_convertToF64(u64 value, f64* result, nKVJOXT100::tStatus2& status);
 // Drops the fraction. What no u64 holds gives 0 and -50175.
 void f64_convertToU64(f64 value, u64* result, nKVJOXT100::tStatus2& status);
 

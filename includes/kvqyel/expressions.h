@@ -87,7 +87,6 @@ class tOutputDigitalDataSpecification : public iOutputExpression, public tDigita
 class tInputPolynomialScaleExpression : public iInputExpression {  // c[0] + c[1] x + c[2] x^2 + ...
  public:
   void setInputPtr(iInputExpression* value) { input = value; }
-  const tVector<f64>& getScalingValues() const { return coefficients; }
   void setScalingValues(const tVector<f64>& values, tStatus2& status);
   nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
 
@@ -118,12 +117,10 @@ class tInputPairExpression : public iInputExpression {  // of two inputs
  public:
   void setLeftInputPtr(iInputExpression* value) { left = value; }
   void setRightInputPtr(iInputExpression* value) { right = value; }
-  void setCodes(u32 leftCode, u32 rightCode) { codes[0] = leftCode, codes[1] = rightCode; }  // 4 and 5; no effect
 
  protected:
   iInputExpression* left = nullptr;
   iInputExpression* right = nullptr;
-  u32 codes[2] = {};
 };
 class tInputSubtractExpression : public tInputPairExpression {  // left - right
  public:
@@ -138,10 +135,6 @@ class tInputDividingExpression : public tInputPairExpression {  // left / right:
   nKVQYRL100::iScaler* createScaler(void* context, tStatus2& status) override;
 };
 
-class tOutputPolynomialScaleExpression : public iOutputExpression {  // held, never used
- public:
-  nKVQYRL100::iScaler* createScaler(void*, tStatus2&) override { return nullptr; }
-};
 class tOutputLinearScaleExpression : public iOutputExpression {  // gives slope x + offset to the next expression
  public:
   void setScalingValues(f64 newSlope, f64 newOffset) { slope = newSlope, offset = newOffset; }

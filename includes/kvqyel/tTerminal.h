@@ -20,7 +20,6 @@ class tStreamFlavorFactory {
 // Tells the host where the samples of a device come from or go to: the stream of a primitive. It is no terminal of a signal.
 class tTerminal {
  public:
-  const nKVWAJ100::tEnvironmentID& getEnvironment() const { return environment; }
   void setEnvironment(const nKVWAJ100::tEnvironmentID& value, tStatus2& status) {
     if (status.isFatal()) return;
     environment = value;

@@ -21,7 +21,6 @@ class tAttributeBase : public iAttribute {
 
   void setOwner(iAttributeOwner* newOwner) { owner = newOwner; }  // null: never locked
   // Strategies belong to whoever attaches them; null takes one away.
-  iAttributeRetrievalStrategy* getRetrievalStrategy() const { return retrieval; }
   void setRetrievalStrategy(iAttributeRetrievalStrategy* strategy) { retrieval = strategy; }
   iAttributeCommittalStrategy* getCommittalStrategy() const { return committal; }
   void setCommittalStrategy(iAttributeCommittalStrategy* strategy) { committal = strategy; }

@@ -4,13 +4,11 @@
 #include "kvgufu/status.h"
 
 namespace nKVVUX100 {
-class tObject;
 class tClass;
 
 class tTypeToken {  // one per class, made by typeTokenOf
  public:
   const std::type_info* type;
-  void* (*cast)(tObject* object);
 };
 
 // The root of all interfaces and registered classes. Derive from it, and from any interface, virtually: else an object may hold it twice, and
@@ -22,15 +20,12 @@ class tObject {
   tObject& operator=(const tObject&) = default;
   virtual ~tObject() = default;
 
-  void* ___CPPKRLDynamicCast(const tTypeToken& wanted) { return wanted.cast(this); }  // null when it is none
-  const void* ___CPPKRLDynamicCast(const tTypeToken& wanted) const { return wanted.cast(const_cast<tObject*>(this)); }
-  tObject* ___VUXGetTObject() { return this; }
   tClass getClass(i32& status) const;  // the class registered for the object's own type
 };
 
 template <class T>
 const tTypeToken& typeTokenOf() {
-  static constexpr tTypeToken token{&typeid(T), [](tObject* object) -> void* { return dynamic_cast<T*>(object); }};
+  static constexpr tTypeToken token{&typeid(T)};
   return token;
 }
 

@@ -58,14 +58,12 @@ class tDriverBroker {
 class tDeviceIdentifier {
  public:
   void setDeviceGUID(const nKVVUX100::tGUID& guid, nKVJOXT100::tStatus2& status);
-  void setHostname(const tNString& name, nKVJOXT100::tStatus2& status);
   void setDeviceName(const tWString& name, nKVJOXT100::tStatus2& status);
   nKVVUX100::tGUID getDeviceGUID(nKVJOXT100::tStatus2& status) const;
   tWString getDeviceName(nKVJOXT100::tStatus2& status) const;
 
  private:
   nKVVUX100::tGUID device;
-  tNString hostName;
   tWString deviceName;
 };
 // Tells the user's name of a device to those who have only its GUID.

@@ -7,11 +7,6 @@ class iResourceIdentifier : public virtual nKVVUX100::iCloneableExternalizable {
  public:
   virtual u64 getHashCode() const = 0;
   virtual u32 equalTo(const iResourceIdentifier* other) const = 0;  // 1 or 0; null or another class: 0
-  virtual iResourceIdentifier* getNextIdentifier() const { return next; }
-  virtual void setNextIdentifier(iResourceIdentifier* identifier) { next = identifier; }  // not owned
-
- private:
-  iResourceIdentifier* next = nullptr;
 };
 
 struct tGUIDIdentifier {

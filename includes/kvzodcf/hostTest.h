@@ -12,7 +12,6 @@ tConfiguredDevice addConfiguredDevice(const tCIWString& name, u32 productNumber,
 tConfiguredDevice addConfiguredChassis(const tCIWString& name, u32 productNumber, const tVector<u32>& modules, bool isSimulated = false);
 nKVVUX100::tGUID getDeviceClass(u32 productNumber);  // its class in the table; made when it is new
 nKVVUX100::tGUID addAccessory(u32 productNumber, const nKVVUX100::tGUID& device, u32 connector = 0);
-void renameObject(const nKVVUX100::tGUID& object, const tCIWString& name);
 void setStoredValue(const nKVVUX100::tGUID& object, u32 id, const nKVZODCF100::tStoredValue& value);  // saved at once
 IkojObjectEZPtr openStorageObject(const nKVVUX100::tGUID& object);                                    // as experts get it; null: no such object
 void failStorage(const nKVVUX100::tGUID& object, u32 id, i32 result);                                 // id 0: opening the object; result 0 ends it

@@ -47,11 +47,9 @@ class tZODConfiguration {
 
   void initialize(const tWString& hostNameOrURL, u32 flag, nKVJOXT100::tStatus2& status);
   void initialize2(const IkojStorageEZPtr& openStorage, nKVJOXT100::tStatus2& status);
-  void initialize4(const IkojStorageEZPtr& openStorage, nKVJOXT100::tStatus2& status) { initialize2(openStorage, status); }
   void saveConfiguration(nKVJOXT100::tStatus2& status);
   void revertConfiguration(nKVJOXT100::tStatus2& status);
   void finalize(nKVJOXT100::tStatus2& status);
-  void enableKOJChangeDetection(nKVJOXT100::tStatus2&) {}  // every reader sees every change anyway
 
   tDeviceConfiguration& getDeviceConfiguration() { return deviceConfiguration; }
   const tBRXConfiguration& getBRXConfiguration() const { return brxConfiguration; }

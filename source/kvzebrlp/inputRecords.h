@@ -22,7 +22,7 @@ struct tExcitationRecord {
   tScaledDecimal value;  // its quantity tells voltage from current
   i32 coupling = kDC;
 };
-inline constexpr tExcitationRecord kUnsetExcitation{}, kExternalExcitation{tExcitationOrigin::kExternal}, kNoExcitation{tExcitationOrigin::kNone};
+inline constexpr tExcitationRecord kUnsetExcitation{}, kNoExcitation{tExcitationOrigin::kNone};
 struct tExcitationExclusion {  // some channels lack an excitation
   enum tKey : u32 { kPositiveInput, kNegativeInput, kUsage } kind;
   const tExcitationRecord* excitation;
@@ -215,7 +215,6 @@ struct tInputBufferRecord {  // bytes
 struct tInputTransferRecord {
   bool hasDMA = false, hasInterrupts = false, hasPolling = false;
   u32 dmaChannelCount = 0;
-  u32 fixedSampleWidth = 0;      // bytes, of polled samples; 0: none
   bool hasTransfer8972 = false;  // kInputTransfer8972
 };
 
@@ -256,7 +255,6 @@ struct tInputRecord {
   bool isSlow = false;  // on a faster chassis its samples repeat
   bool supportsSinglePoint = false;
   bool supportsEndpoints = false;    // kPhysicalChannel may name the channel behind
-  bool canChangeRange = false;       // while the task runs
   bool hasConverterProgram = false;  // the module's program drives the converter
   const char *converterSupervisor = "", *frontEndSupervisor = "", *subsystemSupervisor = "", *timingControllerSupervisor = "";
   const char* timingExpert = "";

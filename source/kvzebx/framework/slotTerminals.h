@@ -15,20 +15,10 @@ enum tEngine : u32 { kEngine0, kEngine1, kEngineAI, kEngineUnknown = kAllOnes };
 // "te0/StartTrigger", "ai/SampleClock", "?/SampleEnd"; another engine or signal: "" and -50150.
 tCIWString engineTerminal(u32 engine, std::string_view signal, tStatus2& status);
 
-// The names of `engineTerminal`, by a function for each signal, for the synchronization strategies.
+// Gives the synchronization strategies the first word of an `engineTerminal`: "te0", "te1", "ai" or "?".
 class tTimingEngineTerminalNameMap {
  public:
   static tCIWString getTimingEngineName(u32 engine, tStatus2& status);
-  static tCIWString getSampleClockTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SampleClock", status); }
-  static tCIWString getSampleClockTimebaseTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SampleClockTimebase", status); }
-  static tCIWString getStartTriggerTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "StartTrigger", status); }
-  static tCIWString getPauseTriggerTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "PauseTrigger", status); }
-  static tCIWString getReferenceTriggerTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "ReferenceTrigger", status); }
-  static tCIWString getSamplePulseTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SamplePulse", status); }
-  static tCIWString getSampleEndTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SampleEnd", status); }
-  static tCIWString getSampleStopTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SampleStop", status); }
-  static tCIWString getSampleStartTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "SampleStart", status); }
-  static tCIWString getScanInProgressTerminal(u32 engine, tStatus2& status) { return engineTerminal(engine, "ScanInProgress", status); }
 };
 
 // Full names. A slot's terminal: "/Dev1/Slot2/Timer", to which routes add the segment that they are in;

@@ -9,7 +9,6 @@ class tFixedFreqTimebaseSubExpert {
   void initialize(iTaskFacade* task, const tDeviceIdentity& chassis, iTerminalUtilities& terminals, tZEBAttributeMap& attributes, tStatus2& status);
   void configureTimebase(const tCIWString& destination, bool isClockExternal, tStatus2& status);  // chooses, and compiles the route
   f64k getTimebaseRate(tStatus2& status);
-  f64 getOnboardTimebaseRate() const { return timebases.getOnboard().rate; }
 
   tTimebaseChooser timebases;  // to be narrowed first; the highest is the default
   tAttribute<f64> rate{kSampleTimebaseRate};

@@ -84,7 +84,6 @@ iAttribute* tQRT5CDIODeviceExpert::queryDeviceAttributePtr(u32 id, tStatus2& sta
 
 void tQRT5CDIODeviceExpert::compile(tStatus2& status) {
   if (status.isFatal()) return;
-  hasBegunCompile = 1;
   node->bufferSize = 0;  // unless a rule below gives the task a buffer
   const auto takeBackChoice = [&](auto&... chosen) { ((isSet(chosen) || chosen.setCoercedValue(chosen.getDefaultValue(), status)), ...); };
   if (!channels.empty()) takeBackChoice(getSide().bufferSize, getSide().waitMode, overwriteMode);
