@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "codeTable.h"
 #include "eepromFields.h"
+#include "errorCodes.h"
 #include "numbers.h"
 #include "tTVRContentMap.h"
 #include "tTVRQ632Enums.h"

@@ -1,5 +1,6 @@
 #include "constantLayouts.h"
 #include <gtest/gtest.h>
+#include "errorCodes.h"
 #include "tTVRContentMap.h"
 
 using namespace nKVOVR100;

@@ -1,6 +1,7 @@
 #include "tAOCalibrationDataRetrievers.h"
 #include "attributeAccess.h"
 #include "eepromFields.h"
+#include "errorCodes.h"
 #include "numbers.h"
 
 KV_REGISTER_CLASS(nKVOVX100::tBaseTVR_AOCalibrationDataRetriever);
