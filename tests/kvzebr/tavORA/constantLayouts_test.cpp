@@ -107,7 +107,7 @@ TEST(findConstant, refusesWhatIsNotThere) {
                {0x1B, 9, u"ai600", {{10717, kGain}}, kStatusUnexpected},        // behind the data
                {0x1B, 9, u"ai999999999", {{10717, kGain}}, kStatusUnexpected},  // the same, beyond 32 bits
                {flags({0, 2, 3, 5, 6}), 0, u"ai2", {{10717, kGain}, {6165, 2.0}, {6166, -2.0}}, kStatusNotSupportedValue},
-               {flags({0, 1, 3, 4, 7, 11}), 0, u"ai2", {{10717, kGain}, {10757, kDataPoint}}, kErrorNoSuchConstant},
+               {flags({0, 1, 3, 4, 7, 11}), 0, u"ai2", {{10717, kGain}, {10757, kDataPoint}}, kErrorInvalidConstants},
                {0x0B, 9, u"ai2", {{10717, kGain}}, kStatusNotSupportedValue},
                {0x02, 2, u"ai2", {{10717, kGain}}, kStatusNotSupportedValue},
                {0, 11, u"_cjtemp0", {{10717, kGain}, {10721, kColdJunctionConstants}}, kStatusUnexpected}};

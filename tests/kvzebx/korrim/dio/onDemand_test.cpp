@@ -134,9 +134,9 @@ TEST(linesOfAChannel, areAlsoNamedByTheChannel) {
   };
   EXPECT_EQ(count(kLineTristate, u"Valves"), 2u);
   EXPECT_EQ(count(kLineTristate, u"pumps"), 0u);
-  EXPECT_EQ(count(kDigitalOutput8805, u"Valves"), 1u);
-  EXPECT_EQ(count(kDigitalOutput8805, u"Dev1Bank1/port0/line2"), 0u);  // it belongs to no single line
-  lines->expandEmptyChannelContext(kDigitalOutput8805, names, status);
+  EXPECT_EQ(count(kDigitalRegenerateOnboard, u"Valves"), 1u);
+  EXPECT_EQ(count(kDigitalRegenerateOnboard, u"Dev1Bank1/port0/line2"), 0u);  // it belongs to no single line
+  lines->expandEmptyChannelContext(kDigitalRegenerateOnboard, names, status);
   EXPECT_THAT(names, ElementsAre(u"valves"));
   EXPECT_EQ(status, 0);
 }
