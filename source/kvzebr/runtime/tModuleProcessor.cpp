@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tModuleProcessor.h"
 #include "errorCodes.h"
 #include "lookups.h"
@@ -130,23 +131,14 @@ tVector<tControlOperation> tModuleProcessor::getUnloadOperations() const {
       {{batch, kControlBatchBegin}, {processor, kControlUncommit}, {misc, kControlUncommit}, {bus, kControlUncommit}, {batch, kControlBatchEnd}});
 }
 
-void tModuleProcessor::addInputCommitOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status)
-      .add(batch, kControlBatchBegin)
-      .add(misc, kControlCommit)
-      .add(getActiveBus(), kControlCommit)
-      .add(processor, kControlCommit)
-      .add(fifo, kControlCommit)
-      .add(batch, kControlBatchEnd);
-}
-
-void tModuleProcessor::addInputUncommitOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status)
-      .add(batch, kControlBatchBegin)
-      .add(processor, kControlUncommit)
-      .add(getActiveBus(), kControlUncommit)
-      .add(misc, kControlUncommit)
-      .add(batch, kControlBatchEnd);
+void tModuleProcessor::addInputOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  tControlList list(adder, status);
+  if (code == kControlStart) list.add(fifo, kControlPreStart);
+  if (code == kControlStop) list.add(fifo, kControlPostStop);
+  if (code != kControlCommit && code != kControlUncommit) return;
+  list.add(batch, kControlBatchBegin).addNested(code, misc, getActiveBus(), processor);
+  if (code == kControlCommit) list.add(fifo, code);
+  list.add(batch, kControlBatchEnd);
 }
 
 void setOutputMiscWords(const tProductDescriptor& module, nKVOVR100::tBRXCartridgeMiscSettings& settings, tStatus2& status) {

@@ -24,9 +24,8 @@ class tModuleProcessor {
   tPrimitiveRegistration& getActiveBus();                // the high-speed bus once it is added, else the serial one
   tVector<tControlOperation> getLoadOperations() const;  // of a runtime of one's own
   tVector<tControlOperation> getUnloadOperations() const;
-  // In a task, of a module that delivers samples: its committed parts as one batch.
-  void addInputCommitOperations(tControlOperationAdder& adder, tStatus2& status);
-  void addInputUncommitOperations(tControlOperationAdder& adder, tStatus2& status);
+  // In a task, of a module that delivers samples. Its parts are committed and uncommitted as one batch.
+  void addInputOperations(u32 code, tControlOperationAdder& adder, tStatus2& status);
 
   tSettingsManager<nKVOVR100::tBRXCartridgeProcessorSettings> processor;
   tSettingsManager<nKVOVR100::tBRXCartridgeSPISettings> bus;

@@ -114,21 +114,4 @@ class tRuntimeSettingsManager<nKVDUZ220::tRouteSpecifier> : public nKVOVR100::iR
   static void refuse(tStatus2& status) { status.setCode(kStatusNotSupported, "kvovru"); }
   nKVDUZ220::tRouteSpecifier route;
 };
-
-// With it an expert writes its control operations in the order of the calls, without asking which of its primitives are in use.
-class tControlList {
- public:
-  tControlList(tControlOperationAdder& adder, tStatus2& status) : adder(adder), status(status) {}
-  tControlList& add(const tPrimitiveRegistration& manager, u32 code) {  // only while it is committed
-    return manager.isCommitted() ? add(manager.getPrimitiveID(), code) : *this;
-  }
-  tControlList& add(u32 primitiveID, u32 code) {  // all ones: nothing
-    if (primitiveID != kAllOnes) adder.add({primitiveID, code}, status);
-    return *this;
-  }
-
- private:
-  tControlOperationAdder& adder;
-  tStatus2& status;
-};
 }

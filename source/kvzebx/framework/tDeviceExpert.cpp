@@ -1,5 +1,7 @@
 #include "tDeviceExpert.h"
 
+#include "controlOperations.h"
+
 namespace nKVHARLEK_1_0 {
 void tDeviceExpert::initialize(iTaskFacade* newTask, IkojObjectEZPtr device, tStatus2& status) {
   if (status.isFatal()) return;
@@ -40,5 +42,12 @@ void tDeviceExpert::disableChannel(const tCIWString& name, tStatus2& status) {
   removeChannel(name, status);
   tLocalStatus own(status);
   if (parent) parent->disableChannel(name, own);
+}
+
+void tDeviceExpert::addChildOperations(u32 code, bool isBackwards, tControlOperationAdder& adder, tStatus2& status) const {
+  for (std::size_t place = 0; place < children.size() && !status.isFatal(); ++place) {
+    iDeviceExpert& child = *children[isBackwards ? children.size() - 1 - place : place];
+    tControlList(adder, status).add(queryInterface<nKVVIQ200::iControlProviderExpert>(child, status), code);
+  }
 }
 }

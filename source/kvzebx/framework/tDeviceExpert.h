@@ -25,6 +25,8 @@ class tDeviceExpert : public virtual nKVVIQ200::iDeviceExpert, public virtual nK
                                       tStatus2& status) = 0;
   virtual void removeChannel(const tCIWString& name, tStatus2& status) = 0;  // also after a failed `makeChannel`; none: nothing
 
+  void addChildOperations(u32 code, bool isBackwards, tControlOperationAdder& adder, tStatus2& status) const;  // of the modules that list some
+
  public:
   iTaskFacade* task = nullptr;
   IkojObjectEZPtr storageObject;

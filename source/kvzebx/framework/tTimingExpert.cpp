@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tTimingExpert.h"
 #include "errorCodes.h"
 #include "tError.h"
@@ -40,13 +41,8 @@ void tTimingExpert::setSpansSegments(bool isSpanning, tStatus2& status) {
   sampleClockRoute.setSpansSegments(isSpanning);
 }
 
-void tTimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  timebase.route.addCommitControlOperations(adder, status);
-  sampleClockRoute.addCommitControlOperations(adder, status);
-}
-void tTimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  sampleClockRoute.addUncommitControlOperations(adder, status);
-  timebase.route.addUncommitControlOperations(adder, status);
+void tTimingExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  tControlList(adder, status).addNested(code, timebase.route, sampleClockRoute);
 }
 
 void tTimingExpert::selectTimebase(const tCIWString& destination, bool isClocked, tStatus2& status) {

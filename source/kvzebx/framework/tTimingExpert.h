@@ -18,10 +18,7 @@ class tTimingExpert : public virtual iTimingExpert {
 
   virtual void setSegment(u32 newSegment, tStatus2& status);
   virtual void setSpansSegments(bool isSpanning, tStatus2& status);
-  virtual void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status);
-  virtual void addStartControlOperations(tControlOperationAdder&, tStatus2&) {}
-  virtual void addStopControlOperations(tControlOperationAdder&, tStatus2&) {}
-  virtual void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status);
+  virtual void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status);
   virtual void prepareTriggers(tStatus2&) {}
 
   // Without a clock, on demand, both only release their route.

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include "controlOperations.h"
 #include "kvviq/hostTest.h"
 #include "kvwaj/hostTest.h"
 #include "moduleSettings.h"

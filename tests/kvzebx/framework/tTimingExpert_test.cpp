@@ -59,7 +59,7 @@ TEST_F(tTimingExpertTest, dividesTheTimebaseToTheRateAlsoWhileTheTaskRuns) {
   EXPECT_EQ(clock.compile(world.status).rate.value, 1000.0);
   EXPECT_EQ(readValue(static_cast<iTimingExpert&>(clock), kSampleTimebaseDivisor, world.status), 80000u);
   nKVVIQ200::tItemList<tControlOperation> operations;
-  clock.addCommitControlOperations(operations, world.status);
+  clock.addControlOperations(nKVWAJ100::kControlCommit, operations, world.status);
   world.task.applyChanges(world.status);
   world.task.getRuntime(world.status)->performControlOperations(operations.items, world.status);
   const auto routes = nHostTest::getConnections();  // in the order of their making
@@ -77,7 +77,7 @@ TEST_F(tTimingExpertTest, dividesTheTimebaseToTheRateAlsoWhileTheTaskRuns) {
   set(clock.sampleRate, 3e6);
   EXPECT_EQ(clock.sampleRate.getCoercedValue(), 80e6 / 27);
   EXPECT_EQ(clock.timebaseDivisor.getCoercedValue(), 27u);
-  clock.addUncommitControlOperations(operations, world.status);
+  clock.addControlOperations(nKVWAJ100::kControlUncommit, operations, world.status);
   EXPECT_EQ(operations.items[2].runtimePrimitiveID, operations.items[1].runtimePrimitiveID);
   EXPECT_EQ(takeCode(), 0);
 }
@@ -150,7 +150,7 @@ TEST_F(tTimingExpertTest, givesItsRoutesBackWhenThereIsNoClock) {
   clock.selectTimebase(u"di/SampleClockTimebase", false, world.status);
   clock.resolveSampleClockRate(u"di/SampleClock", {2, kAllOnes}, false, world.status);
   nKVVIQ200::tItemList<tControlOperation> operations;
-  clock.addCommitControlOperations(operations, world.status);
+  clock.addControlOperations(nKVWAJ100::kControlCommit, operations, world.status);
   EXPECT_THAT(operations.items, IsEmpty());
   EXPECT_EQ(takeCode(), 0);
 }
@@ -190,8 +190,8 @@ TEST(timingExpert, isMadeByNameAndThenDoesNothing) {
   nKVVIQ200::tItemList<tControlOperation> operations;
   expert->setSegment(1, status);
   expert->setSpansSegments(true, status);
-  expert->addCommitControlOperations(operations, status);
-  expert->addUncommitControlOperations(operations, status);
+  expert->addControlOperations(nKVWAJ100::kControlCommit, operations, status);
+  expert->addControlOperations(nKVWAJ100::kControlUncommit, operations, status);
   EXPECT_FALSE(expert->queryTimingAttributePtr(kSampleRate, status));
   EXPECT_THAT(operations.items, IsEmpty());
   nKVVUX100::deleteObject(expert, status);

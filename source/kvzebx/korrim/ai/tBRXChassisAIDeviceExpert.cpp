@@ -128,46 +128,13 @@ void tBRXChassisAIDeviceExpert::applySlowModuleModes(tStatus2& status) {
   }
 }
 
-void tBRXChassisAIDeviceExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  services.addControlOperations(kControlCommit, adder, status);
-  timing.addCommitControlOperations(adder, status);
-  addModuleOperations(kControlCommit, false, adder, status);
-  tControlList(adder, status).add(subsystem, kControlCommit);
-  addTransferOperations(kControlCommit, adder, status);
-  timing.addLastCommitOperation(adder, status);
+void tBRXChassisAIDeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  tChassisInputDeviceExpert::addControlOperations(code, adder, status);
+  if (code == kControlCommit) timing.addLastCommitOperation(adder, status);
 }
 
-// With a start trigger the subsystem only waits; on demand each read takes its own scan.
-void tBRXChassisAIDeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  services.addControlOperations(kControlStart, adder, status);
-  addModuleOperations(kControlStart, false, adder, status);
-  addTransferOperations(kControlStart, adder, status);
-  tControlList list(adder, status);
+void tBRXChassisAIDeviceExpert::addBeforeTimingStarts(tControlList& list) {
   list.add(subsystem, kControlBeforeTiming);
-  timing.addPreStartControlOperations(adder, status);
-  list.add(subsystem, kControlPreStart);
-  if (timing.isSampleClockWithoutStartTrigger(status)) list.add(subsystem, kControlStart);
-  syncWatch.addControlOperations(kControlStart, adder, status);
-}
-
-void tBRXChassisAIDeviceExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList list(adder, status);
-  syncWatch.addControlOperations(kControlStop, adder, status);
-  list.add(subsystem, kControlStop);
-  timing.addStopControlOperations(adder, status);
-  list.add(subsystem, kControlPostStop);
-  timing.addPostStopControlOperations(adder, status);
-  addTransferOperations(kControlStop, adder, status);
-  addModuleOperations(kControlStop, true, adder, status);
-  services.addControlOperations(kControlStop, adder, status);
-}
-
-void tBRXChassisAIDeviceExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  addTransferOperations(kControlUncommit, adder, status);
-  tControlList(adder, status).add(subsystem, kControlUncommit);
-  addModuleOperations(kControlUncommit, true, adder, status);
-  timing.addUncommitControlOperations(adder, status);
-  services.addControlOperations(kControlUncommit, adder, status);
 }
 }
 

@@ -287,64 +287,34 @@ bool tBRXChassisAITimingExpert::transfersBeforeTiming(tStatus2& status) const {
 }
 
 // Deferred routes come after the primitives that they ask, and leave before them.
-void tBRXChassisAITimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tBRXChassisAITimingExpert::addCommittedParts(u32 code, tControlList& list, tStatus2& status) {
+  const bool isTimed = hasTimedSyncPulse();
+  const tRouting *pulseFirst = &pulseRouting[0], *pulseSecond = &pulseRouting[1];
+  if (code == kControlUncommit) std::swap(pulseFirst, pulseSecond);  // these two leave in the order in which they came
+  list.addNested(code, sampleClock, isTimed ? &pulseTimeTrigger : nullptr, isTimed ? &pulseTimeRouting : nullptr, triggers, timestamps,
+                 getStartTimeRouting(status), pulseExportRoute, pulseType.getRequestedValue() != kTime ? &pulseSourceRoute : nullptr,
+                 timerTimebaseRoute, generator, engineRouting[1], engineRouting[0], pulseFirst, pulseSecond, filterLines);
+}
+
+void tBRXChassisAITimingExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   tControlList list(adder, status);
-  sampleClock.addControlOperations(kControlCommit, adder, status);
-  if (hasTimedSyncPulse()) {
-    pulseTimeTrigger.addControlOperations(kControlCommit, adder, status);
-    list.add(pulseTimeRouting, kControlCommit);
+  const auto* timedPulse = hasTimedSyncPulse() ? &pulseTimeTrigger : nullptr;
+  if (code == kControlPreStart) {
+    list.add(triggers.start, code).add(triggers.start, kControlStart).add(timestamps, code);
+    list.add(timedPulse, code).add(timedPulse, kControlStart);
+    list.add(generator, code).add(timer, code).add(timer, kControlStart);
+  } else if (code == kControlStop) {
+    list.add(timer, code).add(timedPulse, kControlPostStop).add(timestamps, kControlPostStop).add(triggers.start, kControlPostStop);
+  } else if (code == kControlPostStop) {
+    list.add(timer, code).add(generator, code);
+  } else {
+    if (code == kControlUncommit) list.add(timer, code);
+    addCommittedParts(code, list, status);
   }
-  triggers.addControlOperations(kControlCommit, adder, status);
-  timestamps.addControlOperations(kControlCommit, adder, status);
-  addStartTimeRouting(kControlCommit, adder, status);
-  pulseExportRoute.addCommitControlOperations(adder, status);
-  if (pulseType.getRequestedValue() != kTime) pulseSourceRoute.addCommitControlOperations(adder, status);
-  timerTimebaseRoute.addCommitControlOperations(adder, status);
-  list.add(generator, kControlCommit);
-  for (const tRouting* routing : {&engineRouting[1], &engineRouting[0], &pulseRouting[0], &pulseRouting[1]}) list.add(*routing, kControlCommit);
-  addFilterLineOperations(kControlCommit, adder, status);
 }
 
 void tBRXChassisAITimingExpert::addLastCommitOperation(tControlOperationAdder& adder, tStatus2& status) const {
   tControlList(adder, status).add(timerRouting, kControlCommit);
-}
-
-void tBRXChassisAITimingExpert::addPreStartControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  for (const u32 code : {kControlPreStart, kControlStart}) triggers.start.addControlOperations(code, adder, status);
-  timestamps.addControlOperations(kControlPreStart, adder, status);
-  if (hasTimedSyncPulse())
-    for (const u32 code : {kControlPreStart, kControlStart}) pulseTimeTrigger.addControlOperations(code, adder, status);
-  tControlList(adder, status).add(generator, kControlPreStart).add(timer, kControlPreStart).add(timer, kControlStart);
-}
-
-void tBRXChassisAITimingExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  tControlList(adder, status).add(timer, kControlStop);
-  if (hasTimedSyncPulse()) pulseTimeTrigger.addControlOperations(kControlPostStop, adder, status);
-  timestamps.addControlOperations(kControlPostStop, adder, status);
-  triggers.start.addControlOperations(kControlPostStop, adder, status);
-}
-
-void tBRXChassisAITimingExpert::addPostStopControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  tControlList(adder, status).add(timer, kControlPostStop).add(generator, kControlPostStop);
-}
-
-void tBRXChassisAITimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList list(adder, status);
-  list.add(timer, kControlUncommit);
-  addFilterLineOperations(kControlUncommit, adder, status);
-  for (const tRouting* routing : {&pulseRouting[0], &pulseRouting[1], &engineRouting[0], &engineRouting[1]}) list.add(*routing, kControlUncommit);
-  list.add(generator, kControlUncommit);
-  timerTimebaseRoute.addUncommitControlOperations(adder, status);
-  if (pulseType.getRequestedValue() != kTime) pulseSourceRoute.addUncommitControlOperations(adder, status);
-  pulseExportRoute.addUncommitControlOperations(adder, status);
-  addStartTimeRouting(kControlUncommit, adder, status);
-  timestamps.addControlOperations(kControlUncommit, adder, status);
-  triggers.addControlOperations(kControlUncommit, adder, status);
-  if (hasTimedSyncPulse()) {
-    list.add(pulseTimeRouting, kControlUncommit);
-    pulseTimeTrigger.addControlOperations(kControlUncommit, adder, status);
-  }
-  sampleClock.addControlOperations(kControlUncommit, adder, status);
 }
 }
 

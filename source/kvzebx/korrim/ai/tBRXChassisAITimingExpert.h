@@ -1,5 +1,6 @@
 #pragma once
 #include "chassisAIClocks.h"
+#include "controlOperations.h"
 #include "digitalSettings.h"
 #include "moduleSettings.h"
 #include "tBRXCartridgeAITimingExpert.h"
@@ -19,12 +20,8 @@ class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtu
   void analyzeTiming(tStatus2& status) override;
   void compileTiming(tStatus2& status) override;
   void describeStream(tInputStream& stream, tStatus2& status) override;
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status);
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
   void addLastCommitOperation(tControlOperationAdder& adder, tStatus2& status) const;  // once the subsystem is committed
-  void addPreStartControlOperations(tControlOperationAdder& adder, tStatus2& status) const;
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) const;
-  void addPostStopControlOperations(tControlOperationAdder& adder, tStatus2& status) const;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status);
 
   // What the analysis has found.
   bool isInPerChannelMode() const { return isPerChannelMode; }  // modules record into their own memory, and are read afterwards
@@ -71,6 +68,7 @@ class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtu
   void checkPauseSupport(tStatus2& status);
   void passOnTimebaseExports(tStatus2& status);
   void refuseTimestampsInPerChannelMode(tStatus2& status);
+  void addCommittedParts(u32 code, tControlList& list, tStatus2& status);  // at commit and uncommit
 
   // The per-channel mode.
   struct tModeNeeds;

@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "outputTransfers.h"
 #include "attributeAccess.h"
 #include "attributeStates.h"
@@ -127,8 +128,8 @@ void tChassisAOImmedDataTransferSubExpert::addTerminals(nKVVIQ200::iItemAdder<co
   adder.add(&terminal, status);
 }
 
-void tChassisAOImmedDataTransferSubExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status).add(transfer, kControlStop);
+void tChassisAOImmedDataTransferSubExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  if (code == kControlStop) tControlList(adder, status).add(transfer, code);
 }
 
 // By DMA
@@ -269,23 +270,8 @@ void tChassisAOBulkTransferSubExpert::addTerminals(nKVVIQ200::iItemAdder<const n
   dma->addTerminals(adder, changed, status);
 }
 
-void tChassisAOBulkTransferSubExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status).add(transfer, kControlCommit);
-  dma->addCommitControlOperations(adder, status);
-}
-void tChassisAOBulkTransferSubExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status).add(transfer, kControlPreStart);
-  dma->addStartControlOperations(adder, status);
-  tControlList(adder, status).add(transfer, kControlStart);
-}
-void tChassisAOBulkTransferSubExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status).add(transfer, kControlStop);
-  dma->addStopControlOperations(adder, status);
-  tControlList(adder, status).add(transfer, kControlPostStop);
-}
-void tChassisAOBulkTransferSubExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  dma->addUncommitControlOperations(adder, status);
-  tControlList(adder, status).add(transfer, kControlUncommit);
+void tChassisAOBulkTransferSubExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  addDMAOperations(code, transfer, *dma, adder, status);
 }
 
 // By DMA, through adaptors
@@ -304,20 +290,7 @@ void tChassisAOBulkNonRegenTransferSubExpert::release(tStatus2& status) {
   tChassisAOBulkTransferSubExpert::release(status);
 }
 
-void tChassisAOBulkNonRegenTransferSubExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  adaptors.addControlOperations(kControlCommit, adder, status);
-  tChassisAOBulkTransferSubExpert::addCommitControlOperations(adder, status);
-}
-void tChassisAOBulkNonRegenTransferSubExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  adaptors.addControlOperations(kControlPreStart, adder, status);
-  tChassisAOBulkTransferSubExpert::addStartControlOperations(adder, status);
-}
-void tChassisAOBulkNonRegenTransferSubExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tChassisAOBulkTransferSubExpert::addStopControlOperations(adder, status);
-  adaptors.addControlOperations(kControlPostStop, adder, status);
-}
-void tChassisAOBulkNonRegenTransferSubExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tChassisAOBulkTransferSubExpert::addUncommitControlOperations(adder, status);
-  adaptors.addControlOperations(kControlUncommit, adder, status);
+void tChassisAOBulkNonRegenTransferSubExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  adaptors.addOperationsAround(code, adder, status, [&] { tChassisAOBulkTransferSubExpert::addControlOperations(code, adder, status); });
 }
 }

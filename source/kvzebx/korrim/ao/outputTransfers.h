@@ -48,10 +48,7 @@ class tChassisAOImmedDataTransferSubExpert : public tOutputTransfer {
   void compile(tStatus2& status) override;
   void release(tStatus2& status) override;
   void addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32& changed, tStatus2& status) override;
-  void addCommitControlOperations(tControlOperationAdder&, tStatus2&) override {}
-  void addStartControlOperations(tControlOperationAdder&, tStatus2&) override {}
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addUncommitControlOperations(tControlOperationAdder&, tStatus2&) override {}
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
  private:
   tHandle<&nKVQYEL200::tStreamFlavorFactory::destroyStreamFlavor> flavor;
@@ -67,10 +64,7 @@ class tChassisAOBulkTransferSubExpert : public tOutputTransfer {
   void compile(tStatus2& status) override;
   void release(tStatus2& status) override;
   void addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32& changed, tStatus2& status) override;
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
  protected:
   virtual u32 getWordSize() const { return sampleWidth; }  // bytes in which a segment takes its codes
@@ -92,10 +86,7 @@ class tChassisAOBulkNonRegenTransferSubExpert : public tChassisAOBulkTransferSub
  public:
   void compile(tStatus2& status) override;
   void release(tStatus2& status) override;
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
  private:
   u32 getFIFOSize() const override;

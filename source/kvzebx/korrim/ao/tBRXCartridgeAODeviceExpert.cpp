@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tBRXCartridgeAODeviceExpert.h"
 #include "attributeAccess.h"
 #include "attributeHashes.h"
@@ -187,18 +188,18 @@ void tBRXCartridgeAODeviceExpert::withdraw(tStatus2& status) {
 void tBRXCartridgeAODeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   if (status.isFatal() || !hasChannels()) return;
   tControlList list(adder, status);
-  const auto addAsBatch = [&](const tPrimitiveRegistration& first, const tPrimitiveRegistration& last) {
+  const auto addProgram = [&] {
     if (isHardwareTimed) list.add(program.batch, kControlBatchBegin);
-    list.add(first, code).add(program.bus, code).add(last, code);
+    list.addNested(code, program.misc, program.bus, program.processor);
     if (isHardwareTimed) list.add(program.batch, kControlBatchEnd);
   };
   if (code == kControlCommit) {
     list.add(converters, code).add(program.fifo, code).add(scanList, code);
-    addAsBatch(program.misc, program.processor);
-    timing.get()->addCommitControlOperations(adder, status);
+    addProgram();
+    list.add(timing.get(), code);
   } else if (code == kControlUncommit) {
-    timing.get()->addUncommitControlOperations(adder, status);
-    addAsBatch(program.processor, program.misc);
+    list.add(timing.get(), code);
+    addProgram();
     list.add(converters, code);
   } else {
     list.add(program.fifo, code == kControlStart ? kControlPreStart : kControlPostStop);

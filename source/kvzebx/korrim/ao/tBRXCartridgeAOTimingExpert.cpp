@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tBRXCartridgeAOTimingExpert.h"
 #include "attributeHashes.h"
 #include "tDefault.h"
@@ -32,11 +33,8 @@ void tBRXCartridgeAOTimingExpert::compile(tClockSource source, tStatus2& status)
 
 void tBRXCartridgeAOTimingExpert::release(tStatus2& status) { actionBitRoute.release(0, status); }
 
-void tBRXCartridgeAOTimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  actionBitRoute.addCommitControlOperations(adder, status);
-}
-void tBRXCartridgeAOTimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  actionBitRoute.addUncommitControlOperations(adder, status);
+void tBRXCartridgeAOTimingExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
+  tControlList(adder, status).add(actionBitRoute, code);
 }
 
 void tBRXCartridgeAO_ZEBTimingExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newModule, iTerminalUtilities& newTerminals,
@@ -61,13 +59,8 @@ void tBRXCartridgeAO_ZEBTimingExpert::release(tStatus2& status) {
   for (const tRoute route : {kConvertPulse, kConvert}) routes.release(route, status);
 }
 
-void tBRXCartridgeAO_ZEBTimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  tBRXCartridgeAOTimingExpert::addCommitControlOperations(adder, status);
-  routes.addCommitControlOperations(adder, status);
-}
-void tBRXCartridgeAO_ZEBTimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  tBRXCartridgeAOTimingExpert::addUncommitControlOperations(adder, status);
-  routes.addUncommitControlOperations(adder, status);
+void tBRXCartridgeAO_ZEBTimingExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
+  tControlList(adder, status).add(actionBitRoute, code).add(routes, code);
 }
 
 void tOutputModuleList::add(tObject* timingExpert, tStatus2& status) {

@@ -28,9 +28,8 @@ class tBRXCartridgeAOTimingExpert : public virtual iTimingExpert {
   virtual void applyDelayAlignment(tStatus2&) {}
 
   virtual void compile(tClockSource source, tStatus2& status);
-  virtual void release(tStatus2& status);  // takes back all that `compile` made
-  virtual void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const;
-  virtual void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const;
+  virtual void release(tStatus2& status);                                                              // takes back all that `compile` made
+  virtual void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;  // commit or uncommit
 
   virtual bool isDeltaSigma() const { return false; }
   bool hasChannels() const { return channels && !channels->getAll().empty(); }
@@ -48,8 +47,6 @@ class tBRXCartridgeAOTimingExpert : public virtual iTimingExpert {
   tZEBAttributeMap attributes;
   tAttribute<f64> maximumRate{kMaximumSampleRate}, sampleRate{kSampleRate};
   tAttribute<i32> syncRole{kSyncRole};
-
- private:
   tRouteSet actionBitRoute;  // tells the module's program of each sample
 };
 
@@ -60,8 +57,7 @@ class tBRXCartridgeAO_ZEBTimingExpert : public tBRXCartridgeAOTimingExpert {
                   tStatus2& status) override;
   void compile(tClockSource source, tStatus2& status) override;
   void release(tStatus2& status) override;
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const override;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const override;
 
  private:
   enum tRoute : u32 { kConvertPulse, kConvert };

@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tBRXCartridgeAO_DSATimingExpert.h"
 #include "attributeAccess.h"
 #include "attributeStates.h"
@@ -237,15 +238,7 @@ void tBRXCartridgeAO_DSATimingExpert::release(tStatus2& status) {
   controller.uncommit(status);
 }
 
-void tBRXCartridgeAO_DSATimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  tBRXCartridgeAOTimingExpert::addCommitControlOperations(adder, status);
-  routes.addCommitControlOperations(adder, status);
-  tControlList(adder, status).add(controller, nKVWAJ100::kControlCommit);
-}
-
-void tBRXCartridgeAO_DSATimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  tControlList(adder, status).add(controller, nKVWAJ100::kControlUncommit);
-  routes.addUncommitControlOperations(adder, status);
-  tBRXCartridgeAOTimingExpert::addUncommitControlOperations(adder, status);
+void tBRXCartridgeAO_DSATimingExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
+  tControlList(adder, status).addNested(code, actionBitRoute, routes, controller);
 }
 }

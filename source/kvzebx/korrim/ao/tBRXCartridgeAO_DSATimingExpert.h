@@ -15,8 +15,7 @@ class tBRXCartridgeAO_DSATimingExpert : public tBRXCartridgeAOTimingExpert {
   void describeChannels(tVector<i32> calibrationWords, u32 miscID, tStatus2& status);
   void compile(tClockSource source, tStatus2& status) override;
   void release(tStatus2& status) override;
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const override;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const override;
   bool isDeltaSigma() const override { return true; }
 
  private:

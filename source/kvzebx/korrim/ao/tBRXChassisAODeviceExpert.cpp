@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tBRXChassisAODeviceExpert.h"
 #include "attributeHashes.h"
 #include "attributeStates.h"
@@ -284,38 +285,24 @@ void tBRXChassisAODeviceExpert::addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL
 
 void tBRXChassisAODeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   if (status.isFatal() || !timing.get()) return;
-  const auto ofTiming = [&](u32 phase) { timing.get()->addControlOperations(phase, adder, status); };
-  const auto ofTransfer = [&] { ::nKVHARLEK_1_0::addControlOperations(transfer, code, adder, status); };
-  const auto ofModules = [&] {
-    for (iDeviceExpert* child : children) ::nKVHARLEK_1_0::addControlOperations(objectCast<iControlProviderExpert>(child), code, adder, status);
-  };
+  tControlList list(adder, status);
+  tBRXChassisAOTimingExpert& clock = *timing.get();
+  const auto addModules = [&] { addChildOperations(code, false, adder, status); };
 
   if (code == kControlCommit) {
-    services.addControlOperations(code, adder, status);
-    ofTiming(kControlCommit);
-    ofModules();
-    tControlList(adder, status).add(converters, code);
-    ofTransfer();
+    list.add(services, code).add(clock, code);
+    addModules();
+    list.add(converters, code).add(transfer, code);
   } else if (code == kControlStart) {  // the clock runs only once the samples flow
-    services.addControlOperations(code, adder, status);
-    ofModules();
-    ofTiming(kControlPreStart);
-    ofTransfer();
-    ofTiming(kControlStart);
-    syncWatch.addControlOperations(code, adder, status);
+    addModules();
+    list.add(clock, kControlPreStart).add(transfer, code).add(clock, code).add(syncWatch, code);
   } else if (code == kControlStop) {
-    syncWatch.addControlOperations(code, adder, status);
-    ofTiming(kControlStop);
-    ofTransfer();
-    ofModules();
-    ofTiming(kControlPostStop);
-    services.addControlOperations(code, adder, status);
+    list.add(syncWatch, code).add(clock, code).add(transfer, code);
+    addModules();
+    list.add(clock, kControlPostStop);
   } else {
-    ofModules();
-    ofTiming(kControlUncommit);
-    ofTransfer();
-    tControlList(adder, status).add(converters, code);
-    services.addControlOperations(code, adder, status);
+    addModules();
+    list.add(clock, code).add(transfer, code).add(converters, code).add(services, code);
   }
 }
 }

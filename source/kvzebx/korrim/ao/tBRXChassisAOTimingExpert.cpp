@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tBRXChassisAOTimingExpert.h"
 #include "attributeAccess.h"
 #include "attributeHashes.h"
@@ -393,162 +394,52 @@ void tBRXChassisAOTimingExpert::commitSettings(tStatus2& status) {
 
 // Control operations
 
-enum class tBRXChassisAOTimingExpert::tPart : u8 {
-  kTimebase,
-  kClock,
-  kClockExports,
-  kController,
-  kFilters,
-  kStart,
-  kStartTimeRouting,
-  kPause,
-  kTimestamps,
-  kPulseRoutes,
-  kPulseSourceRouting,
-  kPulseUserRouting,
-  kPulseTimeRouting,
-  kPulseTime,
-  kPulseGenerator,
-  kPulseDetection
-};
-
-namespace {
-enum tCondition : u32 {
-  kAlways = 0,
-  kIfClocked = 1,
-  kIfPulse = 2,  // there are delta-sigma modules
-  kIfPulseByTime = 4,
-  kIfStartByTime = 8,
-  kUnlessStartByTime = 16,
-  kUnlessSlave = 32
-};
-}
-
-// One control operation of an output task: in which phase which part gets which code, and under what conditions.
-struct tBRXChassisAOTimingExpert::tOperationRow {
-  u32 phase;
-  tPart part;
-  u32 conditions = kAlways;  // all of them must hold
-  u32 code = phase;          // that the part gets
-};
-
-u32 tBRXChassisAOTimingExpert::getConditions(tStatus2& status) {
-  const bool hasPulse = modules.hasDeltaSigma(), startsByTime = keepsTime() && startTrigger.type.getValue(status) == kTime;
-  u32 conditions = startsByTime ? kIfStartByTime : kUnlessStartByTime;
-  if (isHardwareTimed) conditions |= kIfClocked;
-  if (hasPulse) conditions |= kIfPulse;
-  if (hasPulse && syncPulse.isByTime()) conditions |= kIfPulseByTime;
-  if (syncRole.getValue(status) != kClockSlave) conditions |= kUnlessSlave;
-  return conditions;
-}
-
 void tBRXChassisAOTimingExpert::addControlOperations(u32 phase, tControlOperationAdder& adder, tStatus2& status) {
-  using enum tPart;
-  static constexpr tOperationRow kRows[] = {
-      {kControlCommit, kTimebase},
-      {kControlCommit, kClock},
-      {kControlCommit, kPulseRoutes, kIfPulse},
-      {kControlCommit, kPulseDetection, kIfPulse},
-      {kControlCommit, kPulseGenerator, kIfPulse},
-      {kControlCommit, kPulseSourceRouting, kIfPulse},
-      {kControlCommit, kPulseUserRouting, kIfPulse},
-      {kControlCommit, kPulseTimeRouting, kIfPulseByTime},
-      {kControlCommit, kPulseTime, kIfPulseByTime},
-      {kControlCommit, kTimestamps},
-      {kControlCommit, kStartTimeRouting, kIfStartByTime},
-      {kControlCommit, kStart, kIfClocked},
-      {kControlCommit, kPause, kIfClocked},
-      {kControlCommit, kClockExports, kIfClocked},
-      {kControlCommit, kController, kIfClocked},
-      {kControlCommit, kFilters},
+  const bool hasPulse = modules.hasDeltaSigma(), isPulseByTime = hasPulse && syncPulse.isByTime();
+  const bool startsByTime = keepsTime() && startTrigger.type.getValue(status) == kTime, isSlave = syncRole.getValue(status) == kClockSlave;
+  const bool startsDetection = hasPulse && !isSlave && !startsByTime;
+  if (status.isFatal()) return;
+  tControlList list(adder, status);
 
-      {kControlPreStart, kStart, kIfClocked},
-      {kControlPreStart, kController, kIfClocked},
-      {kControlPreStart, kPulseTime, kIfPulseByTime},
-      {kControlPreStart, kPulseDetection, kIfPulse},
-      {kControlPreStart, kPulseGenerator, kIfPulse},
-
-      {kControlStart, kStart, kIfClocked},
-      {kControlStart, kTimestamps, kAlways, kControlPreStart},
-      {kControlStart, kPulseTime, kIfPulseByTime | kUnlessSlave},
-      {kControlStart, kPulseDetection, kIfPulse | kUnlessSlave | kUnlessStartByTime},
-      {kControlStart, kController, kIfClocked},
-
-      {kControlStop, kController, kIfClocked},
-      {kControlStop, kPulseTime, kIfPulseByTime | kUnlessSlave, kControlPostStop},
-      {kControlStop, kPulseDetection, kIfPulse | kUnlessSlave | kUnlessStartByTime},
-      {kControlStop, kTimestamps, kAlways, kControlPostStop},
-      {kControlStop, kStart, kIfClocked},
-
-      {kControlPostStop, kPulseGenerator, kIfPulse},
-      {kControlPostStop, kPulseDetection, kIfPulse},
-      {kControlPostStop, kController, kIfClocked},
-
-      {kControlUncommit, kFilters},
-      {kControlUncommit, kController, kIfClocked},
-      {kControlUncommit, kStart, kIfClocked},
-      {kControlUncommit, kPause, kIfClocked},
-      {kControlUncommit, kClockExports, kIfClocked},
-      {kControlUncommit, kStartTimeRouting, kIfStartByTime},
-      {kControlUncommit, kTimestamps},
-      {kControlUncommit, kPulseTimeRouting, kIfPulseByTime},
-      {kControlUncommit, kPulseTime, kIfPulseByTime},
-      {kControlUncommit, kPulseUserRouting, kIfPulse},
-      {kControlUncommit, kPulseSourceRouting, kIfPulse},
-      {kControlUncommit, kPulseGenerator, kIfPulse},
-      {kControlUncommit, kPulseDetection, kIfPulse},
-      {kControlUncommit, kPulseRoutes, kIfPulse},
-      {kControlUncommit, kClock},
-      {kControlUncommit, kTimebase},
-  };
-  const u32 conditions = getConditions(status);
-  for (const tOperationRow& row : kRows)
-    if (row.phase == phase && (row.conditions & ~conditions) == 0 && !status.isFatal()) addOperation(row.part, row.code, adder, status);
-}
-
-void tBRXChassisAOTimingExpert::addOperation(tPart part, u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  const auto ofSettings = [&](const tPrimitiveRegistration& settings) { tControlList(adder, status).add(settings, code); };
-  const auto ofRoutes = [&](auto& routes) {
-    if (code == kControlCommit) routes.addCommitControlOperations(adder, status);
-    if (code == kControlUncommit) routes.addUncommitControlOperations(adder, status);
-  };
-  switch (part) {
-    case tPart::kTimebase:
-      return ofRoutes(timebase.route);
-    case tPart::kClock:
-      return ofRoutes(clockRoute);
-    case tPart::kClockExports:
-      return ofRoutes(clockExports);
-    case tPart::kController:
-      return ofSettings(controller);
-    case tPart::kFilters:
-      if (filterLines) ofRoutes(*filterLines);
-      return;
-    case tPart::kStart:
-      if (code == kControlPreStart) startTrigger.addPreStartControlOperations(adder, status);
-      if (code == kControlStart) startTrigger.addStartControlOperations(adder, status);
-      if (code == kControlStop) startTrigger.addStopControlOperations(adder, status);
-      return ofRoutes(startTrigger);
-    case tPart::kStartTimeRouting:
-      return ofSettings(startTimeRouting);
-    case tPart::kPause:
-      return ofRoutes(pauseTrigger);
-    case tPart::kTimestamps:
-      return timestamps.addControlOperations(code, adder, status);
-    case tPart::kPulseRoutes:
-      return ofRoutes(syncPulse.routes);
-    case tPart::kPulseSourceRouting:
-      return ofSettings(syncPulse.sourceRouting);
-    case tPart::kPulseUserRouting:
-      return ofSettings(syncPulse.userRouting);
-    case tPart::kPulseTimeRouting:
-      return ofSettings(syncPulse.timeRouting);
-    case tPart::kPulseTime:
-      return syncPulse.timeTrigger.addControlOperations(code, adder, status);
-    case tPart::kPulseGenerator:
-      return ofSettings(syncPulse.generator);
-    case tPart::kPulseDetection:
-      return ofSettings(syncPulse.detection);
+  switch (phase) {
+    case kControlCommit:
+      list.add(timebase.route, phase).add(clockRoute, phase);
+      if (hasPulse) list.add(syncPulse, phase);
+      list.add(timestamps, phase);
+      if (startsByTime) list.add(startTimeRouting, phase);
+      if (isHardwareTimed) list.add(startTrigger, phase).add(pauseTrigger, phase).add(clockExports, phase).add(controller, phase);
+      list.add(filterLines, phase);
+      break;
+    case kControlPreStart:
+      if (isHardwareTimed) list.add(startTrigger, phase).add(controller, phase);
+      if (hasPulse) list.add(syncPulse, phase);
+      break;
+    case kControlStart:
+      if (isHardwareTimed) list.add(startTrigger, phase);
+      list.add(timestamps, kControlPreStart);
+      if (isPulseByTime && !isSlave) list.add(syncPulse.timeTrigger, phase);
+      if (startsDetection) list.add(syncPulse.detection, phase);
+      if (isHardwareTimed) list.add(controller, phase);
+      break;
+    case kControlStop:
+      if (isHardwareTimed) list.add(controller, phase);
+      if (isPulseByTime && !isSlave) list.add(syncPulse.timeTrigger, kControlPostStop);
+      if (startsDetection) list.add(syncPulse.detection, phase);
+      list.add(timestamps, kControlPostStop);
+      if (isHardwareTimed) list.add(startTrigger, kControlPostStop);
+      break;
+    case kControlPostStop:
+      if (hasPulse) list.add(syncPulse, phase);
+      if (isHardwareTimed) list.add(controller, phase);
+      break;
+    case kControlUncommit:
+      list.add(filterLines, phase);
+      if (isHardwareTimed) list.add(controller, phase).add(startTrigger, phase).add(pauseTrigger, phase).add(clockExports, phase);
+      if (startsByTime) list.add(startTimeRouting, phase);
+      list.add(timestamps, phase);
+      if (hasPulse) list.add(syncPulse, phase);
+      list.add(clockRoute, phase).add(timebase.route, phase);
+      break;
   }
 }
 }

@@ -44,9 +44,6 @@ class tBRXChassisAOTimingExpert : public virtual iTimingExpert,
   const tProductDescriptor* getProductDescriptor(tStatus2& status) override { return status.isFatal() || !chassis ? nullptr : chassis->product; }
 
  private:
-  enum class tPart : u8;
-  struct tOperationRow;
-
   const tOutputRecord& getRecord() const { return *chassis->product->analogOutput; }
   bool keepsTime() const { return chassis && chassis->product->chassis->timeSync; }
   void openFilters(u32 segment, tStatus2& status);
@@ -64,9 +61,6 @@ class tBRXChassisAOTimingExpert : public virtual iTimingExpert,
   void compileTriggers(tStatus2& status);
   void fillController(bool isBuffered, tStatus2& status);
   void compileFilterLines(tStatus2& status);
-
-  u32 getConditions(tStatus2& status);
-  void addOperation(tPart part, u32 code, tControlOperationAdder& adder, tStatus2& status);
 
   iTaskFacade* task = nullptr;
   const tDeviceIdentity* chassis = nullptr;

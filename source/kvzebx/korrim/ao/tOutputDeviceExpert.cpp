@@ -2,8 +2,6 @@
 #include "capabilityLookups.h"
 
 namespace nKVOVX100 {
-using namespace nKVWAJ100;
-
 const tChannelRecord* tOutputDeviceExpert::findOutput(const nKVVIQ200::tPhysicalChannelConfiguration& place, tStatus2& status) const {
   if (status.isFatal()) return nullptr;
   const tVector<tCIWString>& names = place.getPhysicalChannelNameVtrRef();
@@ -36,18 +34,5 @@ iChannelExpert* tOutputDeviceExpert::makeChannel(const tCIWString& name, const n
 
 void tOutputDeviceExpert::disableChannel(const tCIWString& name, tStatus2& status) {
   if (hasChannel(name)) tDeviceExpert::disableChannel(name, status);
-}
-
-void tOutputDeviceExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  addControlOperations(kControlCommit, adder, status);
-}
-void tOutputDeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  addControlOperations(kControlStart, adder, status);
-}
-void tOutputDeviceExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  addControlOperations(kControlStop, adder, status);
-}
-void tOutputDeviceExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  addControlOperations(kControlUncommit, adder, status);
 }
 }

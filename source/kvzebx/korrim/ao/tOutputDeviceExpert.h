@@ -1,19 +1,14 @@
 #pragma once
+#include "controlOperations.h"
 #include "tDeviceExpert.h"
 
 namespace nKVOVX100 {
 // What the device experts for analog output have in common, those of modules and that of their chassis.
-class tOutputDeviceExpert : public tDeviceExpert, public virtual nKVVIQ200::iControlProviderExpert {
+class tOutputDeviceExpert : public tDeviceExpert, public tControlProvider {
  public:
   // The parent hears only of a channel that this device can have.
   iChannelExpert* createChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfigurationItr& place, tStatus2& status) final;
   void disableChannel(const tCIWString& name, tStatus2& status) final;  // an unknown name is not passed on
-
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) final;
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) final;
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) final;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) final;
-  virtual void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) = 0;  // of one of these four
 
   const tOutputRecord& getRecord() const { return *identity.product->analogOutput; }  // after `initialize`
 

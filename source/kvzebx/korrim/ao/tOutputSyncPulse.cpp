@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tOutputSyncPulse.h"
 #include "attributeStates.h"
 #include "numbers.h"
@@ -165,5 +166,16 @@ void tOutputSyncPulse::release(tStatus2& status) {
   for (tPrimitiveRegistration* part :
        std::initializer_list<tPrimitiveRegistration*>{&sourceRouting, &userRouting, &timeRouting, &generator, &detection, &sharedDetection})
     part->uncommit(status);
+}
+
+void tOutputSyncPulse::addControlOperations(u32 phase, tControlOperationAdder& adder, tStatus2& status) const {
+  using namespace nKVWAJ100;
+  tControlList list(adder, status);
+  if (phase == kControlPreStart && isByTime()) list.add(timeTrigger, phase);
+  if (phase == kControlPreStart || phase == kControlPostStop) return void(list.addNested(phase, detection, generator));
+
+  if (phase == kControlUncommit && isByTime()) list.add(timeRouting, phase).add(timeTrigger, phase);
+  list.addNested(phase, routes, detection, generator, sourceRouting, userRouting);
+  if (phase == kControlCommit && isByTime()) list.add(timeRouting, phase).add(timeTrigger, phase);
 }
 }

@@ -6,7 +6,7 @@
 namespace nKVOVX100 {
 // The pulse on which the delta-sigma modules of an output task start together: where it comes from, where the user exports it, and
 // the settings that generate it and see that every module got it. A member of the chassis's timing expert, which compiles it only
-// when the task has such modules, and lists its control operations.
+// when the task has such modules.
 class tOutputSyncPulse {
  public:
   // Adds its attributes to the map; `setStartValues` follows once the defaults are applied. Chassis, terminals and map outlive it.
@@ -30,9 +30,10 @@ class tOutputSyncPulse {
   void commit(u32 slotMask, u32 transferID, tStatus2& status);
   void release(tStatus2& status);  // in place of the last two, when the task has no such module, or none any more
 
-  tRouteSet routes;  // from the source to the pulse's terminal, and on to the exports
-  tSettingsManager<tDeferredRoutingSettings> sourceRouting, userRouting, timeRouting;  // the second for exports and modules
-  tSettingsManager<nKVOVR100::tBRXChassisSyncPulseGeneratorSettings> generator;
+  // All phases but start and stop, which depend on the task's role and trigger.
+  void addControlOperations(u32 phase, tControlOperationAdder& adder, tStatus2& status) const;
+
+  tSettingsManager<tDeferredRoutingSettings> userRouting;  // takes the routes to the exports and to the modules
   tSettingsManager<nKVOVR100::tBrindleBRXCartridgeSyncPulseChangeDetectionSettings> detection;
   tChassisTimeTriggerSubExpert timeTrigger{kSyncPulseTimeKeys};
 
@@ -51,6 +52,10 @@ class tOutputSyncPulse {
   tZEBAttributeMap* attributes = nullptr;
   u32 segment = 0;
   bool spansSegments = false;
+
+  tRouteSet routes;  // from the source to the pulse's terminal, and on to the exports
+  tSettingsManager<tDeferredRoutingSettings> sourceRouting, timeRouting;
+  tSettingsManager<nKVOVR100::tBRXChassisSyncPulseGeneratorSettings> generator;
 
   tAttribute<i32> type{kSyncPulseType};
   tAttribute<tCIWString> source{kSyncPulseSource}, terminal{kSyncPulseTerminal};

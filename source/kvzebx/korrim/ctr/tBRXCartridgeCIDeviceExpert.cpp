@@ -196,21 +196,9 @@ void tBRXCartridgeCIDeviceExpert::commitProgram(tStatus2& status) {
 
 // Running.
 
-void tBRXCartridgeCIDeviceExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  timing.get()->addCommitControlOperations(adder, status);
-  program.addInputCommitOperations(adder, status);
-}
-
-void tBRXCartridgeCIDeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status).add(program.fifo, kControlPreStart);
-}
-
-void tBRXCartridgeCIDeviceExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status).add(program.fifo, kControlPostStop);
-}
-
-void tBRXCartridgeCIDeviceExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  program.addInputUncommitOperations(adder, status);
-  timing.get()->addUncommitControlOperations(adder, status);
+void tBRXCartridgeCIDeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  if (code == kControlCommit) timing.get()->addControlOperations(code, adder, status);
+  program.addInputOperations(code, adder, status);
+  if (code != kControlCommit) timing.get()->addControlOperations(code, adder, status);
 }
 }

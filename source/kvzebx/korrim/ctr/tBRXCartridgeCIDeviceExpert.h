@@ -1,4 +1,5 @@
 #pragma once
+#include "controlOperations.h"
 #include "tBRXCartridgeCIChannelExpert.h"
 #include "tBRXCartridgeCITimingExpert.h"
 #include "tDeviceExpert.h"
@@ -7,7 +8,7 @@
 namespace nKVOVX100 {
 // The counters of one module in a task. The host makes it by name, below the chassis's expert, which passes the timing's analysis and
 // the control operations on to it. It tells the module what each counter does, and loads the module's program.
-class tBRXCartridgeCIDeviceExpert : public tDeviceExpert, public virtual nKVVIQ200::iControlProviderExpert {
+class tBRXCartridgeCIDeviceExpert : public tDeviceExpert, public tControlProvider {
  public:
   void setParentExpert(iDeviceExpert* newParent, tStatus2& status) override;
   iChannelExpert* createChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfigurationItr& place, tStatus2& status) override;
@@ -16,10 +17,7 @@ class tBRXCartridgeCIDeviceExpert : public tDeviceExpert, public virtual nKVVIQ2
   void analyzeTiming(tStatus2& status) override;
   void compile(tStatus2& status) override;
 
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
  private:
   void setUp(tStatus2& status) override;

@@ -1,5 +1,6 @@
 #pragma once
 #include "attributeStates.h"
+#include "controlOperations.h"
 #include "expertInterfaces.h"
 #include "inputTimingSettings.h"
 #include "tRouteSet.h"
@@ -29,8 +30,7 @@ class tBRXCartridgeCITimingExpert : public tTimingExpertWithoutContainers,
   u32 getSlotIndex() const override { return module ? module->slotIndex : kAllOnes; }
   const tGUID& getDevice() const override { return module->device; }
 
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const { routes.addCommitControlOperations(adder, status); }
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const { routes.addUncommitControlOperations(adder, status); }
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const { tControlList(adder, status).add(routes, code); }
 
   bool hasChannels() const { return channelCount.getCoercedValue() != 0; }
   bool isArmStartSourceLocal() const { return isSourceLocal; }  // as last compiled

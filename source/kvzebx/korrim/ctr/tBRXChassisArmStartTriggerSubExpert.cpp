@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tBRXChassisArmStartTriggerSubExpert.h"
 #include "tChassisInputTimingExpert.h"
 #include "tCounterSettingsBuilder.h"
@@ -131,12 +132,7 @@ void tBRXChassisArmStartTriggerSubExpert::compileFanOut(const tCIWString& timer,
 // Routes that the latest compile has released, or left to the runtime, add nothing.
 void tBRXChassisArmStartTriggerSubExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
   if (kind == kByTime && code == kControlUncommit) timeTrigger.addControlOperations(code, adder, status);
-  addRouteOperations(fanOut, code, adder, status);
-  addRouteOperations(sourceRoute, code, adder, status);
+  tControlList(adder, status).add(fanOut, code).add(sourceRoute, code);
   if (kind == kByTime && code != kControlUncommit) timeTrigger.addControlOperations(code, adder, status);
-}
-
-void tBRXChassisArmStartTriggerSubExpert::addTimeRouting(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
-  if (kind == kByTime) tControlList(adder, status).add(timeRouting, code);
 }
 }

@@ -115,42 +115,7 @@ void tBRXChassisCIDeviceExpert::addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL
   if (isCompiled()) tChassisInputDeviceExpert::addTerminals(adder, changed, status);
 }
 
-void tBRXChassisCIDeviceExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  if (!isCompiled()) return;
-  services.addControlOperations(kControlCommit, adder, status);
-  timing.addCommitControlOperations(adder, status);
-  addModuleOperations(kControlCommit, false, adder, status);
-  tControlList(adder, status).add(subsystem, kControlCommit);
-  addTransferOperations(kControlCommit, adder, status);
-}
-
-void tBRXChassisCIDeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  if (!isCompiled()) return;
-  services.addControlOperations(kControlStart, adder, status);
-  addModuleOperations(kControlStart, false, adder, status);
-  addTransferOperations(kControlStart, adder, status);
-  timing.addStartControlOperations(adder, status);
-  tControlList(adder, status).add(subsystem, kControlPreStart);
-  if (timing.isSampleClockWithoutStartTrigger(status)) tControlList(adder, status).add(subsystem, kControlStart);
-  syncWatch.addControlOperations(kControlStart, adder, status);
-}
-
-void tBRXChassisCIDeviceExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  if (!isCompiled()) return;
-  syncWatch.addControlOperations(kControlStop, adder, status);
-  tControlList(adder, status).add(subsystem, kControlStop).add(subsystem, kControlPostStop);
-  timing.addStopControlOperations(adder, status);
-  addTransferOperations(kControlStop, adder, status);
-  addModuleOperations(kControlStop, false, adder, status);
-  services.addControlOperations(kControlStop, adder, status);
-}
-
-void tBRXChassisCIDeviceExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  if (!isCompiled()) return;
-  addTransferOperations(kControlUncommit, adder, status);
-  tControlList(adder, status).add(subsystem, kControlUncommit);
-  addModuleOperations(kControlUncommit, false, adder, status);
-  timing.addUncommitControlOperations(adder, status);
-  services.addControlOperations(kControlUncommit, adder, status);
+void tBRXChassisCIDeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  if (isCompiled()) tChassisInputDeviceExpert::addControlOperations(code, adder, status);
 }
 }

@@ -14,10 +14,7 @@ class tBRXChassisCIDeviceExpert : public tChassisInputDeviceExpert {
 
   // Before the first compile these add nothing.
   void addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32& changed, tStatus2& status) override;
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
  private:
   using tFrame = tVector<tChassisInputChannelExpert*>;

@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tBRXChassisCITimingExpert.h"
 #include "attributeHashes.h"
 #include "tDefault.h"
@@ -72,37 +73,16 @@ void tBRXChassisCITimingExpert::compileTiming(tStatus2& status) {
   finishCompile(status);
 }
 
-void tBRXChassisCITimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  sampleClock.addControlOperations(kControlCommit, adder, status);
-  armStart.addControlOperations(kControlCommit, adder, status);
-  triggers.addControlOperations(kControlCommit, adder, status);
-  tControlList(adder, status).add(engineRouting, kControlCommit);
-  timestamps.addControlOperations(kControlCommit, adder, status);
-  armStart.addTimeRouting(kControlCommit, adder, status);
-  addStartTimeRouting(kControlCommit, adder, status);
-  addFilterLineOperations(kControlCommit, adder, status);
-}
-
-void tBRXChassisCITimingExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  for (const u32 code : {kControlPreStart, kControlStart}) armStart.addControlOperations(code, adder, status);
-  for (const u32 code : {kControlPreStart, kControlStart}) triggers.start.addControlOperations(code, adder, status);
-  timestamps.addControlOperations(kControlPreStart, adder, status);
-}
-
-void tBRXChassisCITimingExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  timestamps.addControlOperations(kControlPostStop, adder, status);
-  triggers.start.addControlOperations(kControlPostStop, adder, status);
-  armStart.addControlOperations(kControlPostStop, adder, status);
-}
-
-void tBRXChassisCITimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  addFilterLineOperations(kControlUncommit, adder, status);
-  addStartTimeRouting(kControlUncommit, adder, status);
-  armStart.addTimeRouting(kControlUncommit, adder, status);
-  timestamps.addControlOperations(kControlUncommit, adder, status);
-  tControlList(adder, status).add(engineRouting, kControlUncommit);
-  triggers.addControlOperations(kControlUncommit, adder, status);
-  armStart.addControlOperations(kControlUncommit, adder, status);
-  sampleClock.addControlOperations(kControlUncommit, adder, status);
+void tBRXChassisCITimingExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  tControlList list(adder, status);
+  if (code == kControlPreStart) {
+    list.add(armStart, code).add(armStart, kControlStart);
+    list.add(triggers.start, code).add(triggers.start, kControlStart).add(timestamps, code);
+  } else if (code == kControlPostStop) {
+    list.add(timestamps, code).add(triggers.start, code).add(armStart, code);
+  } else if (code != kControlStop) {
+    list.addNested(code, sampleClock, armStart, triggers, engineRouting, timestamps, armStart.getTimeRouting(), getStartTimeRouting(status),
+                   filterLines);
+  }
 }
 }

@@ -14,10 +14,7 @@ class tBRXChassisCITimingExpert : public tChassisInputTimingExpert {
   void compileTiming(tStatus2& status) override;
   void getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>&, tStatus2&) override {}
 
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status);
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status);
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status);
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status);
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
  private:
   static constexpr tTimestampRow kTimestampRows[] = {kArmStartTimestampRow, kSampleClockTimestampRow, kStartTimestampRow, kReferenceTimestampRow};

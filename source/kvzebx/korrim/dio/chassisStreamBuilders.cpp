@@ -23,14 +23,6 @@ u32 sumSegmentWidths(const tCDIODeviceCapabilities& device, u32 bytesPerModule, 
   }
   return wordCount * wordSize;
 }
-
-// Adaptors are ready before the rest of a stream, and stay so until it has ended.
-template <class tAddOthers>
-void addAroundAdaptors(const tDMAAdaptorList& adaptors, u32 code, tControlOperationAdder& adder, tStatus2& status, const tAddOthers& addOthers) {
-  if (code == kControlCommit || code == kControlStart) adaptors.addControlOperations(code == kControlStart ? kControlPreStart : code, adder, status);
-  addOthers();
-  if (code == kControlStop || code == kControlUncommit) adaptors.addControlOperations(code == kControlStop ? kControlPostStop : code, adder, status);
-}
 }
 
 u32 getOutputBufferSamples(const tCDIODeviceCapabilities& chassis, const nKVJWX100::tLineTree& lines) {
@@ -61,7 +53,7 @@ void tTessikChassisCDIOInputStreamSettingsBuilder::compile(tStatus2& status) {
 }
 
 void tTessikChassisCDIOInputStreamSettingsBuilder::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  addAroundAdaptors(adaptors, code, adder, status, [&] {
+  adaptors.addOperationsAround(code, adder, status, [&] {
     const bool haveLanesTheLead = code == kControlCommit || code == kControlStop;  // they are watched only while the stream runs
     if (haveLanesTheLead) lanes.addControlOperations(code, adder, status);
     tDMAStreamBuilder::addControlOperations(code, adder, status);
@@ -99,7 +91,7 @@ void tTessikChassisCDIOOutputStreamSettingsBuilder::compile(tStatus2& status) {
 }
 
 void tTessikChassisCDIOOutputStreamSettingsBuilder::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  addAroundAdaptors(adaptors, code, adder, status, [&] { tDMAStreamBuilder::addControlOperations(code, adder, status); });
+  adaptors.addOperationsAround(code, adder, status, [&] { tDMAStreamBuilder::addControlOperations(code, adder, status); });
 }
 
 void tTessikChassisCDIOOutputStreamSettingsBuilder::removeAllSettingsFromRuntime(tStatus2& status) {

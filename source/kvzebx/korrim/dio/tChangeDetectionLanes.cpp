@@ -1,5 +1,6 @@
 #include "tChangeDetectionLanes.h"
 
+#include "controlOperations.h"
 #include "digitalErrors.h"
 #include "runtimeNames.h"
 

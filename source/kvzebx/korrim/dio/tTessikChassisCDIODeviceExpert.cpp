@@ -4,6 +4,7 @@
 #include "attributeAccess.h"
 #include "chassisChannelExperts.h"
 #include "chassisStreamBuilders.h"
+#include "controlOperations.h"
 #include "digitalErrors.h"
 #include "tBRXCartridgeDIODeviceExpert.h"
 #include "tDefault.h"
@@ -252,14 +253,10 @@ void tTessikChassisCDIODeviceExpert::addPrimingOperations(tControlOperationAdder
   if (isClockedOutput() && node->isSerialThroughAdaptors()) priming.addSerialPriming(adder, status);
 }
 
-void tTessikChassisCDIODeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tQRT5CDIODeviceExpert::addStartControlOperations(adder, status);
-  syncWatch.addControlOperations(nKVWAJ100::kControlStart, adder, status);
-}
-
-void tTessikChassisCDIODeviceExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  syncWatch.addControlOperations(nKVWAJ100::kControlStop, adder, status);
-  tQRT5CDIODeviceExpert::addStopControlOperations(adder, status);
+void tTessikChassisCDIODeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  if (isWayDown(code)) syncWatch.addControlOperations(code, adder, status);
+  tQRT5CDIODeviceExpert::addControlOperations(code, adder, status);
+  if (!isWayDown(code)) syncWatch.addControlOperations(code, adder, status);
 }
 }
 

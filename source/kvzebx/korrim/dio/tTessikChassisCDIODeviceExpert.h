@@ -21,23 +21,10 @@ class tTessikChassisCDIODeviceExpert : public tQRT5CDIODeviceExpert {
   tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;
   using tQRT5CDIODeviceExpert::queryDeviceAttributePtr;
   iAttribute* queryDeviceAttributePtr(u32 id, tStatus2& status) override;
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
  private:
   using tPortBuilder = tBRXChassisCDIOImmedDigSettingsBuilder;
-
-  class tServices : public tChassisServices, public virtual nKVVIQ200::iControlProviderExpert {  // with a place of their own in the list
-   public:
-    void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override {
-      addControlOperations(nKVWAJ100::kControlCommit, adder, status);
-    }
-    void addStartControlOperations(tControlOperationAdder&, tStatus2&) override {}
-    void addStopControlOperations(tControlOperationAdder&, tStatus2&) override {}
-    void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override {
-      addControlOperations(nKVWAJ100::kControlUncommit, adder, status);
-    }
-  };
 
   nKVJWX100::tImmedDigSettingsBuilder* _createImmedDigSettingsBuilder(tStatus2& status) override;
   nKVJWX100::tDigChannelExpert* _createChannelExpert(tStatus2& status) override;
@@ -66,7 +53,7 @@ class tTessikChassisCDIODeviceExpert : public tQRT5CDIODeviceExpert {
   bool areLinesOnChassisPorts = false;  // since an earlier compile moved them
   tBRXChassisStatusCollectorSubExpert flaggedChannels{kOutputStatus10728}, moduleStatus{kModuleStatus};
   tTessikChassisDOPrimingSubExpert priming;
-  tServices services;
+  tChassisServices services;
   tSyncWatch syncWatch{"source/kvzebx/korrim/dio/tTessikChassisCDIODeviceExpert"};
 };
 }

@@ -38,7 +38,8 @@ void tTessikChassisDOPrimingSubExpert::compile(const tOutput& output, tStatus2& 
   priming.commit(status, kUpdateFlagSet);
 }
 
-void tTessikChassisDOPrimingSubExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+void tTessikChassisDOPrimingSubExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  if (code != nKVWAJ100::kControlCommit) return;
   const nKVOVR100::tTessikChassisDOPrimingSettings& settings = priming.getSettings();
   if (settings.isEnabled || !settings.isOutput) tControlList(adder, status).add(priming, settings.isEnabled ? kPrimeLanes : kSkipPriming);
 }

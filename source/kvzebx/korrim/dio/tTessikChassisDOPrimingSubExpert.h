@@ -1,11 +1,12 @@
 #pragma once
+#include "controlOperations.h"
 #include "digitalSettings.h"
 #include "kvjwx/iDigControlProviderExpert.h"
 #include "tSettingsManager.h"
 
 namespace nKVOVX100 {
 // Prepares the output lanes of a chassis for their first values. The chassis's device expert owns it, and compiles it for every output.
-class tTessikChassisDOPrimingSubExpert : public virtual nKVVIQ200::iControlProviderExpert {
+class tTessikChassisDOPrimingSubExpert : public tControlProvider {
  public:
   struct tOutput {
     bool isClocked = false, hasSerialLines = false, usesOnboardMemory = false;
@@ -19,10 +20,7 @@ class tTessikChassisDOPrimingSubExpert : public virtual nKVVIQ200::iControlProvi
   void compile(const tOutput& output, tStatus2& status);                   // joins the list of operations too
   void addSerialPriming(tControlOperationAdder& adder, tStatus2& status);  // once the stream runs, before the clock does
 
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStartControlOperations(tControlOperationAdder&, tStatus2&) override {}
-  void addStopControlOperations(tControlOperationAdder&, tStatus2&) override {}
-  void addUncommitControlOperations(tControlOperationAdder&, tStatus2&) override {}
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
  private:
   nKVJWX100::iDigControlProviderExpert* operations = nullptr;

@@ -26,11 +26,15 @@ void setNetworkEndpoint(nKVPUQDX100::iDMADataTransferExpert& dma, const tDeviceI
   dma.set(kDMANetworkOption2, 1, status);
 }
 
-void addControlOperations(nKVVIQ200::iControlProviderExpert* provider, u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  if (!provider || status.isFatal()) return;
-  if (code == nKVWAJ100::kControlCommit) provider->addCommitControlOperations(adder, status);
-  if (code == nKVWAJ100::kControlStart) provider->addStartControlOperations(adder, status);
-  if (code == nKVWAJ100::kControlStop) provider->addStopControlOperations(adder, status);
-  if (code == nKVWAJ100::kControlUncommit) provider->addUncommitControlOperations(adder, status);
+void addDMAOperations(u32 code, const tPrimitiveRegistration& transfer, nKVPUQDX100::iDMADataTransferExpert& dma, tControlOperationAdder& adder,
+                      tStatus2& status) {
+  using namespace nKVWAJ100;
+  tControlList list(adder, status);
+  if (code == kControlStart)
+    list.add(transfer, kControlPreStart).add(dma, code).add(transfer, code);
+  else if (code == kControlStop)
+    list.add(transfer, code).add(dma, code).add(transfer, kControlPostStop);
+  else
+    list.addNested(code, transfer, dma);
 }
 }

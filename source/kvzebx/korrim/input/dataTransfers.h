@@ -1,4 +1,5 @@
 #pragma once
+#include "controlOperations.h"
 #include "kvpuqdx/dmaExperts.h"
 #include "tDeviceIdentity.h"
 
@@ -6,7 +7,7 @@
 namespace nKVOVX100 {
 // One way for a task's samples to travel: by DMA, polled, in bulk or at once. A chassis's device expert owns some, chooses one at each
 // compile, and from then on passes the host's questions for terminals and control operations on to that one.
-class iDataTransferSubExpert : public virtual nKVVIQ200::iControlProviderExpert, public virtual nKVQYEL200::iTerminalProviderExpert {
+class iDataTransferSubExpert : public tControlProvider, public virtual nKVQYEL200::iTerminalProviderExpert {
  public:
   virtual void compile(tStatus2& status) = 0;  // configures it, then hands its settings to the task
   virtual void release(tStatus2& status) = 0;  // of those not chosen: takes the settings back
@@ -26,6 +27,7 @@ enum tNetworkTransfer : u32 { kNetworkInput = 11, kNetworkOutput = 12 };
 void setNetworkEndpoint(nKVPUQDX100::iDMADataTransferExpert& dma, const tDeviceIdentity& chassis, const tWString& hostName, tNetworkTransfer kind,
                         tStatus2& status);
 
-// One of a provider's four lists, by kControlCommit, kControlStart, kControlStop or kControlUncommit. Null, or another code: nothing.
-void addControlOperations(nKVVIQ200::iControlProviderExpert* provider, u32 code, tControlOperationAdder& adder, tStatus2& status);
+// Of a stream and the primitive that is its end on the device. That one is ready before the stream starts, and stays so until it has stopped.
+void addDMAOperations(u32 code, const tPrimitiveRegistration& transfer, nKVPUQDX100::iDMADataTransferExpert& dma, tControlOperationAdder& adder,
+                      tStatus2& status);
 }

@@ -51,7 +51,9 @@ void tDMAAdaptorList::withdraw(tStatus2& status) {
   }
 }
 
-void tDMAAdaptorList::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
-  for (const auto& adaptor : adaptors) tControlList(adder, status).add(*adaptor, code);
+void tDMAAdaptorList::addOwnOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
+  using namespace nKVWAJ100;
+  const u32 ownCode = code == kControlStart ? kControlPreStart : code == kControlStop ? kControlPostStop : code;
+  for (const auto& adaptor : adaptors) tControlList(adder, status).add(adaptor, ownCode);
 }
 }

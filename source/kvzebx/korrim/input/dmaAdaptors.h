@@ -1,4 +1,5 @@
 #pragma once
+#include "controlOperations.h"
 #include "outputSettings.h"
 #include "tDeviceIdentity.h"
 #include "tSettingsManager.h"
@@ -21,11 +22,18 @@ class tDMAAdaptorList {
   void build(iSettingsHost* task, const tDeviceIdentity& chassis, u32 slotMask, u32 transferID, tDirection direction, tStatus2& status);
   void commit(tStatus2& status);
   void withdraw(tStatus2& status);  // runs whatever the status holds
-  // The code for each that is committed. They come before their transfer on the way up, and behind it on the way down.
-  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;
+  // They are ready before the rest of their stream, whose operations `addOthers()` adds, and stay so until it has ended.
+  template <class tAddOthers>
+  void addOperationsAround(u32 code, tControlOperationAdder& adder, tStatus2& status, const tAddOthers& addOthers) const {
+    if (!isWayDown(code)) addOwnOperations(code, adder, status);
+    addOthers();
+    if (isWayDown(code)) addOwnOperations(code, adder, status);
+  }
   u32 getFirstID() const { return adaptors.empty() ? kAllOnes : adaptors.front()->getPrimitiveID(); }
 
  private:
+  void addOwnOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;
+
   using tAdaptor = tSettingsManager<nKVOVR100::tBRX_DMAAdaptorSettings>;
   tVector<std::unique_ptr<tAdaptor>> adaptors;  // in the order of their segments
 };

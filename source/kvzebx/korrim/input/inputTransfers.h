@@ -1,4 +1,5 @@
 #pragma once
+#include "controlOperations.h"
 #include "dataTransfers.h"
 #include "expertInterfaces.h"
 #include "f64k.h"
@@ -67,10 +68,7 @@ class tBRXChassisInputDMADataTransferSubExpert : public tChassisInputTransfer {
   void release(tStatus2& status) override;
   u32 getStreamID(tStatus2& status) override { return dma->getStreamID(status); }
   void addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32& changed, tStatus2& status) override;
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override { dma->addCommitControlOperations(adder, status); }
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) override { dma->addStartControlOperations(adder, status); }
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) override { dma->addStopControlOperations(adder, status); }
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override { dma->addUncommitControlOperations(adder, status); }
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override { tControlList(adder, status).add(dma, code); }
 
  private:
   void describeAcquisition(tStatus2& status);
@@ -88,10 +86,7 @@ class tAINonDMADataTransferSubExpert : public virtual iDataTransferSubExpert {
  public:
   void release(tStatus2&) override {}
   void addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32& changed, tStatus2& status) override;
-  void addCommitControlOperations(tControlOperationAdder&, tStatus2&) override {}
-  void addStartControlOperations(tControlOperationAdder&, tStatus2&) override {}
-  void addStopControlOperations(tControlOperationAdder&, tStatus2&) override {}
-  void addUncommitControlOperations(tControlOperationAdder&, tStatus2&) override {}
+  void addControlOperations(u32, tControlOperationAdder&, tStatus2&) override {}
 
  protected:
   // Makes the stream's flavors on the first call, where their failure can be told.

@@ -103,14 +103,33 @@ void tChassisInputDeviceExpert::addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL
     status.setCode(kStatusUnexpected, "kvovru");
 }
 
-void tChassisInputDeviceExpert::addTransferOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  if (transfer) addControlOperations(transfer->getChosen(), code, adder, status);
-}
+void tChassisInputDeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  using namespace nKVWAJ100;
+  tControlList list(adder, status);
+  tChassisInputTimingExpert& timing = getTiming();
+  iDataTransferSubExpert* stream = transfer ? transfer->getChosen() : nullptr;
+  const auto addModules = [&] { addChildOperations(code, isWayDown(code) && endsModulesBackwards(), adder, status); };
 
-void tChassisInputDeviceExpert::addModuleOperations(u32 code, bool isBackwards, tControlOperationAdder& adder, tStatus2& status) {
-  for (std::size_t place = 0; place < children.size() && !status.isFatal(); ++place) {
-    iDeviceExpert& module = *children[isBackwards ? children.size() - 1 - place : place];
-    addControlOperations(queryInterface<iControlProviderExpert>(module, status), code, adder, status);
+  if (code == kControlCommit) {
+    list.add(services, code).add(timing, code);
+    addModules();
+    list.add(subsystem, code).add(stream, code);
+  } else if (code == kControlStart) {
+    addModules();
+    list.add(stream, code);
+    addBeforeTimingStarts(list);
+    list.add(timing, kControlPreStart).add(subsystem, kControlPreStart);
+    // With a start trigger the subsystem only waits; on demand each read takes its own scan.
+    if (timing.isSampleClockWithoutStartTrigger(status)) list.add(subsystem, code);
+    list.add(syncWatch, code);
+  } else if (code == kControlStop) {
+    list.add(syncWatch, code).add(subsystem, code).add(timing, code);
+    list.add(subsystem, kControlPostStop).add(timing, kControlPostStop).add(stream, code);
+    addModules();
+  } else {
+    list.add(stream, code).add(subsystem, code);
+    addModules();
+    list.add(timing, code).add(services, code);
   }
 }
 }

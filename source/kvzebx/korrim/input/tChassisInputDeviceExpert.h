@@ -1,4 +1,5 @@
 #pragma once
+#include "controlOperations.h"
 #include "tChassisInputTimingExpert.h"
 #include "tChassisServices.h"
 #include "tDeviceExpert.h"
@@ -7,11 +8,11 @@
 
 namespace nKVOVX100 {
 // Base of the device experts of a chassis's analog and counter inputs. The experts of the modules are its children; the host deletes them
-// first. A derived class has the subsystem's settings and the timing expert, and puts the steps of a compile and the control operations in order.
+// first. A derived class has the subsystem's settings and the timing expert, and puts the steps of a compile in order.
 class tChassisInputDeviceExpert : public tDeviceExpert,
                                   public virtual iBRXChassisInputDeviceExpert,
                                   public virtual nKVQYEL200::iTerminalProviderExpert,
-                                  public virtual nKVVIQ200::iControlProviderExpert {
+                                  public tControlProvider {
  public:
   void addChildExpert(iDeviceExpert* child, tStatus2& status) override;
   tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;
@@ -20,6 +21,7 @@ class tChassisInputDeviceExpert : public tDeviceExpert,
   void analyzeTiming(tStatus2& status) override;
   u32 getChannelSlotMask(tStatus2& status) override;
   void addTerminals(nKVVIQ200::iItemAdder<const nKVQYEL200::tTerminal*>& adder, u32& changed, tStatus2& status) override;  // not compiled: -50150
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
  protected:
   virtual tChassisInputTimingExpert& getTiming() = 0;
@@ -35,8 +37,9 @@ class tChassisInputDeviceExpert : public tDeviceExpert,
   u32 compileTransfer(tScanTransfer& scan, u32 bytesPerScan, u32 sampleWidth, tStatus2& status);  // tells the channels; gives the stream's ID
   void commitSettings(tStatus2& status);                                                          // the subsystem's, and those of all that serves it
 
-  void addTransferOperations(u32 code, tControlOperationAdder& adder, tStatus2& status);
-  void addModuleOperations(u32 code, bool isBackwards, tControlOperationAdder& adder, tStatus2& status);
+  // Where the lists of control operations differ.
+  virtual bool endsModulesBackwards() const { return false; }
+  virtual void addBeforeTimingStarts(tControlList&) {}
 
   tChassisInputChannels channels;
   std::optional<tInputTransferChoice> transfer;  // from `setUpInput` on

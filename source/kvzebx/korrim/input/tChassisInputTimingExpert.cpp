@@ -4,7 +4,6 @@
 #include "tChassisTimeTriggerSubExpert.h"
 
 namespace nKVOVX100 {
-using nKVWAJ100::kControlCommit, nKVWAJ100::kControlUncommit;
 
 namespace {
 enum : i32 { kErrorTooManySamples = -200306, kErrorTooManyPosttriggerSamples = -200575, kErrorAttributeNeedsModuleName = -201126 };
@@ -293,15 +292,5 @@ void tChassisInputTimingExpert::commitFilterRoutes(tStatus2& status) {
     filterRoutes.uncommit(status);
   else
     filterRoutes.commit(status, kUpdateFlagSet);
-}
-
-void tChassisInputTimingExpert::addStartTimeRouting(u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  if (triggers.start.getTriggerType(status) == kTime) tControlList(adder, status).add(startTimeRouting, code);
-}
-
-void tChassisInputTimingExpert::addFilterLineOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
-  if (!filterLines || status.isFatal()) return;
-  if (code == kControlCommit) filterLines->addCommitControlOperations(adder, status);
-  if (code == kControlUncommit) filterLines->addUncommitControlOperations(adder, status);
 }
 }

@@ -33,6 +33,8 @@ class tChassisInputTimingExpert : public tTimingExpertWithoutContainers,
   virtual void compileTiming(tStatus2& status) = 0;
   virtual void describeStream(tInputStream& stream, tStatus2& status);  // all but the layout of a scan
   void commitFilterRoutes(tStatus2& status);                            // after the subsystem's settings; withdraws them when there are none
+  // By kControlCommit, kControlPreStart, kControlStop, kControlPostStop and kControlUncommit.
+  virtual void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) = 0;
   i32 getTimingType() const { return timingType.getCoercedValue(); }
   f64 getMaximumRate() { return getSampleClock().maximumRate.getCoercedValue(); }
   bool isSampleClockWithoutStartTrigger(tStatus2& status);
@@ -82,9 +84,7 @@ class tChassisInputTimingExpert : public tTimingExpertWithoutContainers,
   void fillAcquisition(std::initializer_list<tRouting*> engineRoutings, tStatus2& status);
   void finishCompile(tStatus2& status);
 
-  // Steps of the lists of control operations.
-  void addStartTimeRouting(u32 code, tControlOperationAdder& adder, tStatus2& status);
-  void addFilterLineOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;
+  const tRouting* getStartTimeRouting(tStatus2& status) { return triggers.start.getTriggerType(status) == kTime ? &startTimeRouting : nullptr; }
 
   u32 getPretriggerSamples(tStatus2& status);  // 0 without a reference trigger
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "controlOperations.h"
 #include "tChassisTimingContext.h"
 #include "tTimebaseChooser.h"
 
@@ -15,7 +16,7 @@ class tChassisSampleTimebase {
   virtual void resolveTimebase(tStatus2& status);                                                  // what the user set, else the fastest candidate
   f64k getResolvedRate() const { return {rate.getCoercedValue(), isRateKnown}; }
   void compile(bool isClockExternal, tStatus2& status);  // the engine needs a timebase then, too: the fastest candidate
-  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const { addRouteOperations(routes, code, adder, status); }
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const { tControlList(adder, status).add(routes, code); }
 
   tTimebaseChooser candidates;
   tAttribute<f64> rate{kSampleTimebaseRate};

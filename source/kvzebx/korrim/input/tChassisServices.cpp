@@ -21,6 +21,6 @@ void tChassisServices::compile(iTimingExpert& timing, tStatus2& status) {
 }
 
 void tChassisServices::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  nKVHARLEK_1_0::addControlOperations(&watchdog, code, adder, status);
+  watchdog.addControlOperations(code, adder, status);
 }
 }

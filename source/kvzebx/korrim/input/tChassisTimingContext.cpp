@@ -27,9 +27,4 @@ void tChassisTimingContext::compileRoute(tRouteSet& routes, u32 number, tRouteEn
   routes.setSegment(segment);
   routes.compile(number, ends, status);
 }
-
-void addRouteOperations(const tRouteSet& routes, u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  if (code == nKVWAJ100::kControlCommit) routes.addCommitControlOperations(adder, status);
-  if (code == nKVWAJ100::kControlUncommit) routes.addUncommitControlOperations(adder, status);
-}
 }

@@ -34,6 +34,5 @@ class tOwnChoice {
   std::optional<T> pushed;
 };
 
-constexpr u32 modifiersOf(i32 edge) { return edge == kFalling ? kInvertSignal : kKeepSignal; }                // of a route
-void addRouteOperations(const tRouteSet& routes, u32 code, tControlOperationAdder& adder, tStatus2& status);  // commit or uncommit
+constexpr u32 modifiersOf(i32 edge) { return edge == kFalling ? kInvertSignal : kKeepSignal; }  // of a route
 }

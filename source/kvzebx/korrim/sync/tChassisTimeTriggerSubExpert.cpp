@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tChassisTimeTriggerSubExpert.h"
 #include "attributeAccess.h"
 #include "timescaleTimes.h"

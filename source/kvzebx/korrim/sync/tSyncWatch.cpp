@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tSyncWatch.h"
 #include "attributeStates.h"
 #include "errorCodes.h"

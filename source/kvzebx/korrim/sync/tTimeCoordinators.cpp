@@ -1,5 +1,7 @@
 #include "tTimeCoordinators.h"
 
+#include "controlOperations.h"
+
 namespace nKVOVX100 {
 namespace {
 constexpr tSupervisorPlace kKernelPlace{.supervisor = "nKVOVR100::tKernelModeTimeTriggerCoordinatorSupervisor"};

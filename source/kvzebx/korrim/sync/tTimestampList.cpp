@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tTimestampList.h"
 #include "attributeAccess.h"
 #include "attributeStates.h"
@@ -168,9 +169,8 @@ void tTimestampList::compile(tStatus2& status) {
 }
 
 void tTimestampList::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
-  const bool isWayDown = code == kControlPostStop || code == kControlUncommit;
   for (std::size_t i = 0; i < kEventCount; ++i)
-    if (const auto& timestamp = timestamps[isWayDown ? kEventCount - 1 - i : i]) timestamp->addControlOperations(code, order, adder, status);
+    if (const auto& timestamp = timestamps[isWayDown(code) ? kEventCount - 1 - i : i]) timestamp->addControlOperations(code, order, adder, status);
 }
 
 tChassisTimestampSubExpert* tTimestampList::find(i32 event) {

@@ -1,6 +1,7 @@
 #include "chassisTriggers.h"
 #include "analogTriggerKinds.h"
 #include "attributeAccess.h"
+#include "controlOperations.h"
 #include "digitalTriggerKinds.h"
 #include "kvqyai/utilities.h"
 #include "tChassisTimeTriggerSubExpert.h"
@@ -209,10 +210,7 @@ void tChassisTriggerHolder::compile(tStatus2& status) {
 }
 
 void tChassisTriggerHolder::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
-  if (status.isFatal()) return;
-  if (code == kControlUncommit) routes.addUncommitControlOperations(adder, status);
-  active->addControlOperations(code, adder, status);
-  if (code == kControlCommit) routes.addCommitControlOperations(adder, status);
+  if (!status.isFatal()) tControlList(adder, status).addNested(code, active, routes);
 }
 
 i32 tChassisTriggerHolder::getTriggerType(tStatus2& status) { return status.isFatal() ? 0 : type.getValue(status); }
@@ -220,11 +218,7 @@ f64 tChassisTriggerHolder::getTriggerWindow(tStatus2& status) { return hasWindow
 f64 tChassisTriggerHolder::getRetriggerWindow(tStatus2& status) { return hasWindows() ? retriggerWindow.getValue(status) : 0.0; }
 
 namespace {
-template <class T>  // T: tChassisTriggers, const or not
-auto holdersOf(T& triggers) {
-  using tHolder = std::conditional_t<std::is_const_v<T>, const tChassisTriggerHolder, tChassisTriggerHolder>;
-  return std::array<tHolder*, 3>{&triggers.start, &triggers.pause, &triggers.reference};
-}
+std::array<tChassisTriggerHolder*, 3> holdersOf(tChassisTriggers& triggers) { return {&triggers.start, &triggers.pause, &triggers.reference}; }
 }
 
 void tChassisTriggers::initialize(const tChassisTriggerContext& context, tStatus2& status) {
@@ -249,8 +243,6 @@ void tChassisTriggers::compile(tStatus2& status) {
   for (auto* holder : holdersOf(*this)) holder->compile(status);
 }
 void tChassisTriggers::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
-  auto holders = holdersOf(*this);
-  if (code == kControlUncommit) std::ranges::reverse(holders);
-  for (auto* holder : holders) holder->addControlOperations(code, adder, status);
+  tControlList(adder, status).addNested(code, start, pause, reference);
 }
 }

@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tBRXCartridgeAnalogTriggerSubExpert.h"
 #include "tRouteSet.h"
 #include "triggerSources.h"

@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "triggerExperts.h"
 #include "errorCodes.h"
 #include "numbers.h"
@@ -48,14 +49,8 @@ void tTriggerExpert::release(tStatus2& status) {
   outputRoute.release(status);
 }
 
-void tTriggerExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  getInputRouteExpert().addCommitControlOperations(adder, status);
-  outputRoute.addCommitControlOperations(adder, status);
-}
-
-void tTriggerExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  outputRoute.addUncommitControlOperations(adder, status);
-  getInputRouteExpert().addUncommitControlOperations(adder, status);
+void tTriggerExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  tControlList(adder, status).addNested(code, getInputRouteExpert(), outputRoute);
 }
 
 void tTriggerExpert::compileCommon(tAttribute<i32>& timingType, tStatus2& status) {
@@ -228,25 +223,7 @@ void tStartTriggerExpert::compileDelay(const tStartDelayClocks& clocks, u32& tic
   delay.setCoercedValue(toUnits(ticks), status);
 }
 
-void tStartTriggerExpert::addTimeOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  if (isByTime(status)) timeTrigger.addControlOperations(code, adder, status);
-}
-
-void tStartTriggerExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  addTimeOperations(kControlCommit, adder, status);
-  tTriggerExpert::addCommitControlOperations(adder, status);
-}
-void tStartTriggerExpert::addPreStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  addTimeOperations(kControlPreStart, adder, status);
-}
-void tStartTriggerExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  addTimeOperations(kControlStart, adder, status);
-}
-void tStartTriggerExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  addTimeOperations(kControlPostStop, adder, status);
-}
-void tStartTriggerExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tTriggerExpert::addUncommitControlOperations(adder, status);
-  addTimeOperations(kControlUncommit, adder, status);
+void tStartTriggerExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  tControlList(adder, status).addNested(code, isByTime(status) ? &timeTrigger : nullptr, getInputRouteExpert(), outputRoute);
 }
 }

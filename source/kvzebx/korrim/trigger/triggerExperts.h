@@ -16,8 +16,7 @@ class tTriggerExpert {
   virtual void setSegment(u32 newSegment);
   virtual void setSpansSegments(bool isSpanning);
   void release(tStatus2& status);  // in place of `compile`, for a task that does without the timing engine
-  virtual void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status);
-  virtual void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status);
+  virtual void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status);
 
   nKVVIQ200::tAttributeObservable<i32> type;
 
@@ -115,18 +114,13 @@ class tStartTriggerExpert : public tAnalogEdgeTriggerExpert {
   // A delay outside the limits is an error, and `ticks` is the nearer limit.
   void compile(tAttribute<i32>& timingType, const tStartDelayClocks& clocks, u32& ticks, tStatus2& status);
 
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addPreStartControlOperations(tControlOperationAdder& adder, tStatus2& status);
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status);
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status);
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;  // a start by time ends at kControlPostStop
 
  private:
   bool isByTime(tStatus2& status);
   void compileTimeRoute(tStatus2& status);
   void refuseDelay(tAttribute<tCIWString>& conflicting, tStatus2& status);
   void compileDelay(const tStartDelayClocks& clocks, u32& ticks, tStatus2& status);
-  void addTimeOperations(u32 code, tControlOperationAdder& adder, tStatus2& status);
 
   tAttribute<f64> delay{kStartDelay};
   nKVVIQ200::tAttributeEnum<tDigitalWidthUnits> delayUnits{kStartDelayUnits};

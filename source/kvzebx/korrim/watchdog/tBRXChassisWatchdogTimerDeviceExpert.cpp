@@ -208,17 +208,8 @@ u32 tBRXChassisWatchdogTimerDeviceExpert::computeTimeoutTicks(tStatus2& status) 
   return 0;
 }
 
-void tBRXChassisWatchdogTimerDeviceExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  adder.add({watchdog.getPrimitiveID(), kControlCommit}, status);
-}
-void tBRXChassisWatchdogTimerDeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  adder.add({watchdog.getPrimitiveID(), kControlStart}, status);
-}
-void tBRXChassisWatchdogTimerDeviceExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  adder.add({watchdog.getPrimitiveID(), kControlStop}, status);
-}
-void tBRXChassisWatchdogTimerDeviceExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  adder.add({watchdog.getPrimitiveID(), kControlUncommit}, status);
+void tBRXChassisWatchdogTimerDeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  adder.add({watchdog.getPrimitiveID(), code}, status);
 }
 
 void tBRXChassisWatchdogTimerDeviceExpert::sendAction(u32 code, tStatus2& status) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include "controlOperations.h"
 #include "kvyif/tConnectionReestablishingSettings.h"
 #include "tBRXCartridgeAO_DSAWatchdogDeviceSubExpert.h"
 #include "tDeviceExpert.h"
@@ -9,7 +10,7 @@ namespace nKVOVX100 {
 // host falls silent, and passes the user's two actions on to the running watchdog. The task has no channels and no timing.
 class tBRXChassisWatchdogTimerDeviceExpert : public tDeviceExpert,
                                              public virtual iAttributeProvider,
-                                             public virtual nKVVIQ200::iControlProviderExpert,
+                                             public tControlProvider,
                                              public virtual nKVVIQ200::iDeviceExpertMultiAttributeAccessor,
                                              public virtual iTimingExpert,
                                              public virtual nKVVIQ200::iWatchdogExpert,
@@ -35,10 +36,7 @@ class tBRXChassisWatchdogTimerDeviceExpert : public tDeviceExpert,
   void analyzeTiming(tStatus2&) override {}
   void compile(tStatus2& status) override;
 
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
   // Only while the task is reserved.
   void watchdogControl470(tStatus2& status) override;

@@ -18,12 +18,10 @@ void tWatchdogTaskInteractionSubExpert::setTaskInteraction(u32 value, tStatus2& 
   if (interaction == kHiddenTask) persistence.commit(status, kUpdateFlagClear);
 }
 
-void tWatchdogTaskInteractionSubExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  if (interaction == kHiddenTask) adder.add({persistence.getPrimitiveID(), kBeginKeepingMessages}, status);
-}
-
-void tWatchdogTaskInteractionSubExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  if (interaction == kHiddenTask) adder.add({persistence.getPrimitiveID(), kEndKeepingMessages}, status);
+void tWatchdogTaskInteractionSubExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  if (interaction != kHiddenTask) return;
+  if (code == nKVWAJ100::kControlCommit) adder.add({persistence.getPrimitiveID(), kBeginKeepingMessages}, status);
+  if (code == nKVWAJ100::kControlUncommit) adder.add({persistence.getPrimitiveID(), kEndKeepingMessages}, status);
 }
 }
 KV_REGISTER_CLASS(nKVOVX100::tWatchdogTaskInteractionSubExpert);

@@ -232,47 +232,41 @@ void tCDIOTimingExpert::compileController(u64 bufferSize, tStatus2& status) {
 
 // Control operations
 
-void tCDIOTimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tTimingExpert::addCommitControlOperations(adder, status);
-  if (isHardwareTimed) {
-    addRouteOperations(kControlCommit, adder, status);
-    timestamps.addControlOperations(kControlCommit, adder, status);
-    if (startsByTime()) tControlList(adder, status).add(timeTriggerRouting, kControlCommit);
-    tControlList(adder, status).add(getController(), kControlCommit);
+void tCDIOTimingExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  tControlList list(adder, status);
+  tStartTriggerExpert* start = isHardwareTimed ? &startTrigger : nullptr;
+  const auto* timeRouting = startsByTime() ? &timeTriggerRouting : nullptr;
+
+  switch (code) {
+    case kControlCommit:
+      tTimingExpert::addControlOperations(code, adder, status);
+      if (isHardwareTimed) {
+        addRouteOperations(code, list);
+        list.addNested(code, timestamps, timeRouting, getController());
+      }
+      list.add(filterLines, code);
+      break;
+    case kControlPreStart:
+      list.add(start, code).add(getController(), code);
+      break;
+    case kControlStart:
+      list.add(start, code).add(timestamps, kControlPreStart).add(getController(), code);
+      break;
+    case kControlStop:
+      list.add(getController(), code).add(timestamps, kControlPostStop).add(start, kControlPostStop);
+      break;
+    case kControlPostStop:
+      list.add(getController(), code);
+      break;
+    case kControlUncommit:
+      list.add(filterLines, code);
+      if (isHardwareTimed) {
+        list.addNested(code, timestamps, timeRouting, getController());
+        addRouteOperations(code, list);
+      }
+      tTimingExpert::addControlOperations(code, adder, status);
+      break;
   }
-  if (filterLines) filterLines->addCommitControlOperations(adder, status);
-}
-
-void tCDIOTimingExpert::addPreStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  if (isHardwareTimed) startTrigger.addPreStartControlOperations(adder, status);
-  tControlList(adder, status).add(getController(), kControlPreStart);
-}
-
-void tCDIOTimingExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  if (isHardwareTimed) startTrigger.addStartControlOperations(adder, status);
-  timestamps.addControlOperations(kControlPreStart, adder, status);
-  tControlList(adder, status).add(getController(), kControlStart);
-}
-
-void tCDIOTimingExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status).add(getController(), kControlStop);
-  timestamps.addControlOperations(kControlPostStop, adder, status);
-  if (isHardwareTimed) startTrigger.addStopControlOperations(adder, status);
-}
-
-void tCDIOTimingExpert::addPostStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status).add(getController(), kControlPostStop);
-}
-
-void tCDIOTimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  if (filterLines) filterLines->addUncommitControlOperations(adder, status);
-  if (isHardwareTimed) {
-    tControlList(adder, status).add(getController(), kControlUncommit);
-    if (startsByTime()) tControlList(adder, status).add(timeTriggerRouting, kControlUncommit);
-    timestamps.addControlOperations(kControlUncommit, adder, status);
-    addRouteOperations(kControlUncommit, adder, status);
-  }
-  tTimingExpert::addUncommitControlOperations(adder, status);
 }
 
 // Synchronization

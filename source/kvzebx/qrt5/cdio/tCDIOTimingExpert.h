@@ -1,5 +1,6 @@
 #pragma once
 #include "attributeAccess.h"
+#include "controlOperations.h"
 #include "digitalErrors.h"
 #include "expertInterfaces.h"
 #include "lineModel.h"
@@ -44,12 +45,7 @@ class tCDIOTimingExpert : public tTimingExpert,
   void prepareTriggers(tStatus2& status) override;
 
   // The stream's own operations stand between pre-start and start, and between stop and post-stop.
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addPreStartControlOperations(tControlOperationAdder& adder, tStatus2& status);
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addPostStopControlOperations(tControlOperationAdder& adder, tStatus2& status);
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
   void getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classNames, tStatus2& status) override;
   void waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) override;
@@ -68,15 +64,10 @@ class tCDIOTimingExpert : public tTimingExpert,
   virtual void reserveFilterLines(tStatus2& status);
   virtual void chooseTiming(tStatus2& status);  // sets `isHardwareTimed`
   virtual void compileReferenceTrigger(tStatus2&) {}
-  virtual void compileOwnSignals(tStatus2&) {}                      // behind triggers and the clock's export
-  virtual void fillSettings(u64 bufferSize, tStatus2& status) = 0;  // with a clock only; the node has the common values by then
-  virtual void addRouteOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) = 0;  // of triggers and exports
+  virtual void compileOwnSignals(tStatus2&) {}                        // behind triggers and the clock's export
+  virtual void fillSettings(u64 bufferSize, tStatus2& status) = 0;    // with a clock only; the node has the common values by then
+  virtual void addRouteOperations(u32 code, tControlList& list) = 0;  // of triggers and exports
 
-  // For commit or uncommit, those of each part in turn: triggers, route experts, route sets.
-  template <class... T>
-  static void addOperationsOf(u32 code, tControlOperationAdder& adder, tStatus2& status, T&... parts) {
-    ((code == nKVWAJ100::kControlCommit ? parts.addCommitControlOperations(adder, status) : parts.addUncommitControlOperations(adder, status)), ...);
-  }
   void releaseTrigger(tTriggerExpert& trigger, tStatus2& status);  // of a task without a clock; one that is on: -200262
   tError refuse(i32 code, std::source_location where = std::source_location::current()) const;
   bool keepsTime() const { return identity.product->chassis && identity.product->chassis->timeSync; }

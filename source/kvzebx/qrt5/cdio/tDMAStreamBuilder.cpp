@@ -89,12 +89,7 @@ void tDMAStreamBuilder::addTerminals(tTerminalAdder& adder, u32& changed, tStatu
 }
 
 void tDMAStreamBuilder::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  const tPrimitiveRegistration& transfer = getTransfer();
-  if (!transfer.isCommitted()) return;
-  tControlList list(adder, status);
-  if (code != kControlUncommit) list.add(transfer, code == kControlStart ? kControlPreStart : code);
-  ::nKVHARLEK_1_0::addControlOperations(dma.get(), code, adder, status);
-  if (code != kControlCommit) list.add(transfer, code == kControlStop ? kControlPostStop : code);
+  if (getTransfer().isCommitted()) addDMAOperations(code, getTransfer(), *dma, adder, status);
 }
 
 void tDMAStreamBuilder::removeAllSettingsFromRuntime(tStatus2& status) {

@@ -182,33 +182,21 @@ void tQRT5CDIODeviceExpert::changeStreamBuilder(tAccessMode mode, tStatus2& stat
 
 // Control operations
 
-void tQRT5CDIODeviceExpert::addStreamOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  if (timedBuilder && !status.isFatal()) timedBuilder->addControlOperations(code, adder, status);
-}
-
-void tQRT5CDIODeviceExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  addStreamOperations(kControlCommit, adder, status);
-  getTiming().addCommitControlOperations(adder, status);
-}
-
-void tQRT5CDIODeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  const bool startsStreamFirst = getDirection() == kInput && device->isOnBus();
-  if (startsStreamFirst) addStreamOperations(kControlStart, adder, status);
-  getTiming().addPreStartControlOperations(adder, status);
-  if (!startsStreamFirst) addStreamOperations(kControlStart, adder, status);
-  addPrimingOperations(adder, status);
-  getTiming().addStartControlOperations(adder, status);
-}
-
-void tQRT5CDIODeviceExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  getTiming().addStopControlOperations(adder, status);
-  addStreamOperations(kControlStop, adder, status);
-  getTiming().addPostStopControlOperations(adder, status);
-}
-
-void tQRT5CDIODeviceExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  getTiming().addUncommitControlOperations(adder, status);
-  addStreamOperations(kControlUncommit, adder, status);
+void tQRT5CDIODeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  if (status.isFatal()) return;
+  tControlList list(adder, status);
+  tCDIOTimingExpert& timing = getTiming();
+  if (code == kControlStart) {
+    if (getDirection() == kInput && device->isOnBus())
+      list.add(timedBuilder, code).add(timing, kControlPreStart);
+    else
+      list.add(timing, kControlPreStart).add(timedBuilder, code);
+    addPrimingOperations(adder, status);
+    list.add(timing, code);
+  } else {
+    list.addNested(code, timedBuilder, timing);
+    if (code == kControlStop) list.add(timing, kControlPostStop);
+  }
 }
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "controlOperations.h"
 #include "kvjwx/tDigDeviceExpert.h"
 #include "tCDIOStreamBuilder.h"
 #include "tQRT5CDIOInputTimingExpert.h"
@@ -11,7 +12,7 @@ class tDeviceConfiguration;
 namespace nKVOVX100 {
 // The digital lines of a device whose timing engine can clock them. The host makes it by name. At each compile it decides how the task's
 // samples travel, judges what depends on that, and has the builder of that kind of stream. The first channel tells the direction.
-class tQRT5CDIODeviceExpert : public nKVJWX100::tDigDeviceExpert, public virtual nKVVIQ200::iControlProviderExpert {
+class tQRT5CDIODeviceExpert : public nKVJWX100::tDigDeviceExpert, public tControlProvider {
  public:
   void initialize(iTaskFacade* newTask, IkojObjectEZPtr storedDevice, tStatus2& status) override;
   void compile(tStatus2& status) override;
@@ -20,10 +21,7 @@ class tQRT5CDIODeviceExpert : public nKVJWX100::tDigDeviceExpert, public virtual
   using tDigDeviceExpert::queryDeviceAttributePtr;
   iAttribute* queryDeviceAttributePtr(u32 id, tStatus2& status) override;
 
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
  protected:
   nKVJWX100::tDigDeviceCapabilities* _createDeviceCapabilities(tStatus2& status) override;
@@ -78,7 +76,6 @@ class tQRT5CDIODeviceExpert : public nKVJWX100::tDigDeviceExpert, public virtual
   static tError refuse(i32 code, std::source_location where = std::source_location::current());
   tAgreedValue& getMechanism() { return node->transfers[getDirection()].mechanism; }
   i32 getBufferedMechanism() const { return device->isOnBus() ? kNetworkDMA : kDMA; }
-  void addStreamOperations(u32 code, tControlOperationAdder& adder, tStatus2& status);
 
   tAccessMode chooseAccessMode(tStatus2& status);
   tAccessMode chooseForChangeDetection(tStatus2& status);

@@ -148,11 +148,16 @@ void tQRT5CDIOInputTimingExpert::fillSettings(u64, tStatus2& status) {
   settings.signalID = settings.hasSignal ? signalID.getValue(status) : kAllOnes;
 }
 
-void tQRT5CDIOInputTimingExpert::addRouteOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  if (code == nKVWAJ100::kControlCommit)
-    addOperationsOf(code, adder, status, startTrigger, pauseTrigger, referenceTrigger, sampleClockExport, changeDetectionExport, segmentRoutes);
-  else
-    addOperationsOf(code, adder, status, segmentRoutes, startTrigger, pauseTrigger, referenceTrigger, changeDetectionExport, sampleClockExport);
+void tQRT5CDIOInputTimingExpert::addRouteOperations(u32 code, tControlList& list) {
+  const auto addTriggers = [&] { list.add(startTrigger, code).add(pauseTrigger, code).add(referenceTrigger, code); };
+  if (code == nKVWAJ100::kControlCommit) {
+    addTriggers();
+    list.add(sampleClockExport, code).add(changeDetectionExport, code).add(segmentRoutes, code);
+  } else {
+    list.add(segmentRoutes, code);
+    addTriggers();
+    list.add(changeDetectionExport, code).add(sampleClockExport, code);
+  }
 }
 
 // Only changes that come one by one can be lost without an error of the stream.

@@ -1,4 +1,5 @@
 #pragma once
+#include "controlOperations.h"
 #include "digitalSettings.h"
 #include "tCDIOTimingExpert.h"
 
@@ -24,7 +25,7 @@ class tQRT5CDIOInputTimingExpert : public tCDIOTimingExpert, private nKVVIQ200::
   void compileReferenceTrigger(tStatus2& status) override;
   void compileOwnSignals(tStatus2& status) override;
   void fillSettings(u64 bufferSize, tStatus2& status) override;
-  void addRouteOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
+  void addRouteOperations(u32 code, tControlList& list) override;
   void retrieve(iAttribute& attribute, tStatus2& status) override;  // of the overflow
 
   void routeChangesFromOtherSegment(tStatus2& status);

@@ -78,11 +78,8 @@ void tQRT5CDIOOutputTimingExpert::fillCounts(bool isEndless, tStatus2& status) {
   settings.iterations = static_cast<u32>(fullBlocks + 1);
 }
 
-void tQRT5CDIOOutputTimingExpert::addRouteOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
-  if (code == nKVWAJ100::kControlCommit)
-    addOperationsOf(code, adder, status, startTrigger, pauseTrigger, sampleClockExport);
-  else
-    addOperationsOf(code, adder, status, sampleClockExport, pauseTrigger, startTrigger);
+void tQRT5CDIOOutputTimingExpert::addRouteOperations(u32 code, tControlList& list) {
+  list.addNested(code, startTrigger, pauseTrigger, sampleClockExport);
 }
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "controlOperations.h"
 #include "outputSettings.h"
 #include "tCDIOTimingExpert.h"
 
@@ -12,7 +13,7 @@ class tQRT5CDIOOutputTimingExpert : public tCDIOTimingExpert {
   tPrimitiveRegistration& getController() override { return controller; }
   void setUp(tStatus2& status) override;
   void fillSettings(u64 bufferSize, tStatus2& status) override;
-  void addRouteOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
+  void addRouteOperations(u32 code, tControlList& list) override;
 
   void fillCounts(bool isEndless, tStatus2& status);
 

@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tQRT5CounterTimingExpert.h"
 #include "attributeAccess.h"
 #include "attributeHashes.h"

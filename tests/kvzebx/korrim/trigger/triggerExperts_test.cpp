@@ -32,7 +32,7 @@ struct tEngineTriggers : tTriggerOwner {  // as a timing expert of digital input
     compile(status);
     return listCommittedRoutes([&](u32 code, tControlOperationAdder& adder) {
       for (tTriggerExpert* trigger : std::initializer_list<tTriggerExpert*>{&start, &pause, &reference})
-        code == 1 ? trigger->addCommitControlOperations(adder, status) : trigger->addUncommitControlOperations(adder, status);
+        trigger->addControlOperations(code, adder, status);
     });
   }
   tAttribute<i32> timingType{kSampleTimingType}, sampleMode{kSampleMode};
@@ -162,10 +162,9 @@ TEST_F(triggerExperts, allowNoDelayWithAClockFromOutside) {
 TEST_F(triggerExperts, startByTimeInPlaceOfAnEdgeAndBack) {
   const auto listCodes = [&] {
     nKVVIQ200::tItemList<tControlOperation> operations;
-    for (auto add : {&tStartTriggerExpert::addCommitControlOperations, &tStartTriggerExpert::addPreStartControlOperations,
-                     &tStartTriggerExpert::addStartControlOperations, &tStartTriggerExpert::addStopControlOperations,
-                     &tStartTriggerExpert::addUncommitControlOperations})
-      (rig.start.*add)(operations, rig.status);
+    using enum nKVWAJ100::tControlCode;
+    for (const u32 code : {kControlCommit, kControlPreStart, kControlStart, kControlStop, kControlPostStop, kControlUncommit})
+      rig.start.addControlOperations(code, operations, rig.status);
     std::vector<u32> codes;
     const auto* settings = rig.task.findSettings<nKVOVR100::tChassisCorratTimeTriggerSettings>();
     for (const auto& [id, code] : operations.items)

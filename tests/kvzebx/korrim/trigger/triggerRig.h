@@ -3,6 +3,7 @@
 #include "attributeAccess.h"
 #include "attributeHashes.h"
 #include "chassisTriggers.h"
+#include "controlOperations.h"
 #include "describeStatus.h"
 #include "kvduz/tRouteSpecifier.h"
 #include "moduleSettings.h"

@@ -194,22 +194,9 @@ void tBRXCartridgeAIDeviceExpert::commitFIFOSettings(tStatus2& status) {
   program.fifo.commit(status, kUpdateFlagClear);
 }
 
-void tBRXCartridgeAIDeviceExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  timing.get()->addCommitControlOperations(adder, status);
-  program.addInputCommitOperations(adder, status);
-}
-
-void tBRXCartridgeAIDeviceExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status).add(program.fifo, kControlPreStart);
-  timing.get()->addStartControlOperations(adder, status);
-}
-
-void tBRXCartridgeAIDeviceExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  tControlList(adder, status).add(program.fifo, kControlPostStop);
-}
-
-void tBRXCartridgeAIDeviceExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
-  program.addInputUncommitOperations(adder, status);
-  timing.get()->addUncommitControlOperations(adder, status);
+void tBRXCartridgeAIDeviceExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
+  if (code == kControlCommit) timing.get()->addControlOperations(code, adder, status);
+  program.addInputOperations(code, adder, status);
+  if (code != kControlCommit) timing.get()->addControlOperations(code, adder, status);
 }
 }

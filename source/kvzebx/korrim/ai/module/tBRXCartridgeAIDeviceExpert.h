@@ -1,5 +1,6 @@
 #pragma once
 #include "analogInputSettings.h"
+#include "controlOperations.h"
 #include "tBRXCartridgeAITimingExpert.h"
 #include "tDeviceExpert.h"
 #include "tModuleProcessor.h"
@@ -9,7 +10,7 @@ class tBRXCartridgeAIDigitizerSubExpert;
 
 // The analog inputs of one module in a task. The host makes it by name, as a child of the chassis's expert, which lists its control operations.
 // Its digitizer has the channels, its timing expert the clocks; it keeps the settings that drive the module as a whole.
-class tBRXCartridgeAIDeviceExpert : public tDeviceExpert, public virtual nKVVIQ200::iControlProviderExpert, public virtual iBRXSlowAIDeviceProxy {
+class tBRXCartridgeAIDeviceExpert : public tDeviceExpert, public tControlProvider, public virtual iBRXSlowAIDeviceProxy {
  public:
   tBRXCartridgeAIDeviceExpert();
   ~tBRXCartridgeAIDeviceExpert() override;
@@ -22,10 +23,7 @@ class tBRXCartridgeAIDeviceExpert : public tDeviceExpert, public virtual nKVVIQ2
   void analyzeTiming(tStatus2& status) override;
   void compile(tStatus2& status) override;
 
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) override;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
 
   // For the chassis.
   bool isSlowDevice() const override { return identity.product->analogInput->isSlow; }

@@ -1,3 +1,4 @@
+#include "controlOperations.h"
 #include "tBRXCartridgeAITimingExpert.h"
 #include "attributeAccess.h"
 #include "attributeHashes.h"
@@ -153,20 +154,8 @@ void tBRXCartridgeAITimingExpert::fillAcquisition(u32 engine, tStatus2& status) 
   record.triggerTimeout = toCount((record.posttriggerSamples / rate + acquisition.triggerWindow) * kMillisecondsPerSecond + 1, status);
 }
 
-void tBRXCartridgeAITimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  actionBitRoute.addCommitControlOperations(adder, status);
-  if (analogTrigger) analogTrigger->addControlOperations(kControlCommit, adder, status);
-  clockRoutes.addCommitControlOperations(adder, status);
-}
-
-void tBRXCartridgeAITimingExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  if (analogTrigger) analogTrigger->addControlOperations(kControlPreStart, adder, status);
-}
-
-void tBRXCartridgeAITimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const {
-  clockRoutes.addUncommitControlOperations(adder, status);
-  if (analogTrigger) analogTrigger->addControlOperations(kControlUncommit, adder, status);
-  actionBitRoute.addUncommitControlOperations(adder, status);
+void tBRXCartridgeAITimingExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
+  tControlList(adder, status).addNested(code == kControlStart ? kControlPreStart : code, actionBitRoute, analogTrigger, clockRoutes);
 }
 
 iAttribute* tBRXCartridgeAITimingExpert::queryTimingAttributePtr(u32 id, tStatus2& status) {

@@ -32,9 +32,7 @@ class tBRXCartridgeAITimingExpert : public tTimingExpertWithoutContainers,
   void updateChannelCount(tStatus2& status);
   bool getChannelModeFlag() const { return isPerChannelMode; }
   void compile(tStatus2& status) override;  // after the chassis's
-  void addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const;
-  void addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) const;
-  void addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) const;
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;
 
   // For the chassis.
   void setChannelModeFlag(bool isPerChannel) { isPerChannelMode = isPerChannel; }  // its transfer condition is kPerChannelMode
