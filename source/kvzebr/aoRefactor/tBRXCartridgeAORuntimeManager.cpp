@@ -14,6 +14,16 @@ struct tStreamEnds {  // codes go into the proxy in this process, and come out o
   tSettingsManager<S> dispatcher, proxy;
 };
 
+// The code at which the constants at this address, offset and gain, put an output at zero.
+u16 findZeroCode(const tProductDescriptor& product, const tVector<u8>& image, u32 address, tStatus2& status) {
+  const tConstantFormat& format = *product.calibration->outputConstants;
+  const tScaledConstant offset{static_cast<i64>(readField(image, address, kI32, status)), format.offsetExponent, format.isOffsetNegated};
+  const tScaledConstant gain{static_cast<i64>(readField(image, address + sizeof(i32), kU32, status)), format.gainExponent};
+  if (gain.code == 0) return 0;
+  const f64 code = -offset.toF64() / gain.toF64();
+  return code < 0 && !product.analogOutput->isBipolar ? 0 : truncateTo<u16>(code + std::copysign(0.5, code));
+}
+
 // The converters of a module, and the way by which one code reaches each.
 class tConverterRuntime : public tOutputRuntime {
  public:
@@ -24,6 +34,12 @@ class tConverterRuntime : public tOutputRuntime {
     setUpConvertRoutes(status);
     addRouteToSlot(u"ao/SampleClock", "ActionBitZero", status);
     if (!status.isFatal()) setUpStream(hostName, status);
+  }
+
+  void loadValues(u32 address, const tVector<u8>& image, tStatus2& status) {
+    constexpr u32 kPairSize = sizeof(i32) + sizeof(u32);
+    for (u32 channel = 0; channel < module.product->analogOutput->channelCount; ++channel)
+      addChannel(channel, findZeroCode(*module.product, image, address + kPairSize * channel, status), status);
   }
 
   void addChannel(u32 channel, u16 code, tStatus2& status) {
@@ -130,42 +146,10 @@ class tConverterRuntime : public tOutputRuntime {
   u32 proxyID = kAllOnes;
   tVector<u16> codes;  // not written yet
 };
-
-// The code at which the constants at this address, offset and gain, put an output at zero.
-u16 findZeroCode(const tProductDescriptor& product, const tVector<u8>& image, u32 address, tStatus2& status) {
-  const tConstantFormat& format = *product.calibration->outputConstants;
-  const tScaledConstant offset{static_cast<i64>(readField(image, address, kI32, status)), format.offsetExponent, format.isOffsetNegated};
-  const tScaledConstant gain{static_cast<i64>(readField(image, address + sizeof(i32), kU32, status)), format.gainExponent};
-  if (gain.code == 0) return 0;
-  const f64 code = -offset.toF64() / gain.toF64();
-  return code < 0 && !product.analogOutput->isBipolar ? 0 : truncateTo<u16>(code + std::copysign(0.5, code));
-}
 }
 
 // Puts the outputs of a module with a converter for each channel at zero, as its constants have it. The module's bring-up calls it.
-class tBRXCartridgeAORuntimeManager : public tBRXCartridgeBaseAORuntimeManager {
- public:
-  void loadValues(u32 address, const tVector<u8>& image, tStatus2& status) override {
-    constexpr u32 kPairSize = sizeof(i32) + sizeof(u32);
-    auto* outputs = requireRuntime<tConverterRuntime>(status);
-    if (!outputs) return;
-    const tProductDescriptor& product = *outputs->module.product;
-    for (u32 channel = 0; channel < product.analogOutput->channelCount; ++channel)
-      outputs->addChannel(channel, findZeroCode(product, image, address + kPairSize * channel, status), status);
-  }
-  void start(tStatus2& status) override {
-    if (auto* outputs = requireRuntime<tConverterRuntime>(status)) outputs->start(status);
-  }
-  void writeOutputs(tStatus2& status) override {
-    if (auto* outputs = requireRuntime<tConverterRuntime>(status)) outputs->write(status);
-  }
-  void stop(tStatus2& status) override { tearDown(status); }
-
- private:
-  std::unique_ptr<tOutputRuntime> createRuntime(const tNString& hostName, const tDeviceIdentity& module, tStatus2& status) override {
-    return std::unique_ptr<tOutputRuntime>(newObject<tConverterRuntime>(status, hostName, module, status));
-  }
-};
+class tBRXCartridgeAORuntimeManager : public tAORuntimeManagerOf<tConverterRuntime> {};
 }
 
 KV_REGISTER_CLASS(nKVOVR100::tBRXCartridgeAORuntimeManager);

@@ -65,4 +65,25 @@ class tBRXCartridgeBaseAORuntimeManager : public iAORuntimeManager {
  private:
   std::unique_ptr<tOutputRuntime> runtime;
 };
+
+// A manager that leaves the work to its runtime, a `tOutputRuntime` with `loadValues`, `start` and `write`.
+template <class tRuntime>
+class tAORuntimeManagerOf : public tBRXCartridgeBaseAORuntimeManager {
+ public:
+  void loadValues(u32 address, const tVector<u8>& image, tStatus2& status) override {
+    if (auto* outputs = requireRuntime<tRuntime>(status)) outputs->loadValues(address, image, status);
+  }
+  void start(tStatus2& status) override {
+    if (auto* outputs = requireRuntime<tRuntime>(status)) outputs->start(status);
+  }
+  void writeOutputs(tStatus2& status) override {
+    if (auto* outputs = requireRuntime<tRuntime>(status)) outputs->write(status);
+  }
+  void stop(tStatus2& status) override { tearDown(status); }
+
+ private:
+  std::unique_ptr<tOutputRuntime> createRuntime(const tNString& hostName, const tDeviceIdentity& module, tStatus2& status) override {
+    return std::unique_ptr<tOutputRuntime>(newObject<tRuntime>(status, hostName, module, status));
+  }
+};
 }

@@ -22,7 +22,7 @@ class tDeltaSigmaRuntime : public tOutputRuntime {
     setUpConvertRoutes(status);
   }
 
-  // The image has the gains and offsets of all channels first, then their values.
+  // The image has the gains and offsets of all channels first, then their values. These reach the module with the next start.
   void loadValues(u32 address, const tVector<u8>& image, tStatus2& status) {
     const tConstantFormat& format = *module.product->calibration->outputConstants;
     const u32 pairSize = getFieldSize(format.gainType, status) + getFieldSize(format.offsetType, status);
@@ -89,24 +89,7 @@ class tDeltaSigmaRuntime : public tOutputRuntime {
 }
 
 // Sets the outputs of a delta-sigma module to the values in its EEPROM, without a task. Its clients make it by name.
-class tBRXCartridgeDSA_AORuntimeManager : public tBRXCartridgeBaseAORuntimeManager {
- public:
-  void loadValues(u32 address, const tVector<u8>& image, tStatus2& status) override {  // they reach the module with the next start
-    if (auto* outputs = requireRuntime<tDeltaSigmaRuntime>(status)) outputs->loadValues(address, image, status);
-  }
-  void start(tStatus2& status) override {
-    if (auto* outputs = requireRuntime<tDeltaSigmaRuntime>(status)) outputs->start(status);
-  }
-  void writeOutputs(tStatus2& status) override {
-    if (auto* outputs = requireRuntime<tDeltaSigmaRuntime>(status)) outputs->write(status);
-  }
-  void stop(tStatus2& status) override { tearDown(status); }
-
- private:
-  std::unique_ptr<tOutputRuntime> createRuntime(const tNString& hostName, const tDeviceIdentity& module, tStatus2& status) override {
-    return std::unique_ptr<tOutputRuntime>(newObject<tDeltaSigmaRuntime>(status, hostName, module, status));
-  }
-};
+class tBRXCartridgeDSA_AORuntimeManager : public tAORuntimeManagerOf<tDeltaSigmaRuntime> {};
 }
 
 KV_REGISTER_CLASS(nKVOVR100::tBRXCartridgeDSA_AORuntimeManager);

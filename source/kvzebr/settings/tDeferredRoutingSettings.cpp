@@ -1,3 +1,4 @@
+#include "lists.h"
 #include "tDeferredRoutingSettings.h"
 #include "settingsForm.h"
 #include <algorithm>
@@ -5,9 +6,7 @@
 namespace nKVOVR100 {
 void tDeferredRoutingSettings::addRouteSpecifier(const std::shared_ptr<tRouteSpecifierProxy>& route, tStatus2& status) {
   if (status.isFatal() || std::count(routeSpecifiers.begin(), routeSpecifiers.end(), route)) return;
-  routeSpecifiers.push_back(route);
-  routeSpecifiers.checkAllocation(status);
-  routeSpecifiers.clearAllocationFailed();  // the list is as it was, and good for another try
+  append(routeSpecifiers, route, status);
 }
 
 void tDeferredRoutingSettings::removeRouteSpecifier(const std::shared_ptr<tRouteSpecifierProxy>& route, tStatus2& status) {

@@ -40,4 +40,39 @@ template <class E, class K>
 void offerValue(E& expert, tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value, tStatus2& status) {  // if it has it
   if (auto* attribute = attributeOf(expert, key, status)) pushValue(*attribute, value, status);
 }
+
+// Takes back what an analysis has made of the values that were asked for.
+template <class... T>
+void restoreRequestedValues(tStatus2& status, tAttribute<T>&... attributes) {
+  (attributes.setCoercedValue(attributes.getRequestedValue(), status), ...);
+}
+
+// A value that an analysis pushes into an attribute of its own expert. The next one takes it back first, lest it pass for a wish.
+template <class T>
+class tOwnChoice {
+ public:
+  void push(tAttribute<T>& attribute, std::type_identity_t<T> value, tStatus2& status) {
+    if constexpr (tHasAllocationFlag<T>) value.checkAllocation(status);
+    pushValue(attribute, value, status);
+    if (!status.isFatal()) pushed = std::move(value);
+  }
+  void withdraw(tAttribute<T>& attribute, tStatus2& status) {  // unless somebody has set another since
+    if (attribute.getState() == nKVVIQ200::kStateExpert && stands(attribute)) attribute.resetToDefault(status);
+    if (!status.isFatal()) pushed.reset();
+  }
+  bool stands(const tAttribute<T>& attribute) const { return pushed == attribute.getRequestedValue(); }
+
+ private:
+  std::optional<T> pushed;
+};
+
+// The primitives that some of the experts name by this attribute; all ones is none.
+template <class tExperts>
+tVector<u32> collectPrimitiveIDs(const tExperts& experts, tAttributeKey<u32> key, tStatus2& status) {
+  tVector<u32> ids;
+  for (auto* expert : experts)
+    if (auto* id = attributeOf(*expert, key, status); id && id->getValue(status) != kAllOnes) ids.push_back(id->getCoercedValue());
+  ids.checkAllocation(status);
+  return ids;
+}
 }

@@ -91,4 +91,11 @@ class tModuleChannelList : public tChannelList<T>, public nKVOVX100::iModuleChan
     return all;
   }
 };
+
+// Raises `error`, the caller's kErrorPhysicalChannelInUse, for a new channel whose input another has.
+inline void refuseUsedInput(tError&& error, const tCIWString& otherName, const tCIWString& newName,
+                            const nKVVIQ200::tPhysicalChannelConfiguration& place, tStatus2& status) {
+  error.value(otherName, kUsageChannelName).value(newName, kUsageNewChannel).value(place.getPhysicalChannelNameVtrRef().front(), kUsageLineName);
+  error.value(place.getComponentGUIDRef(), kUsageDevice).raise(status);
+}
 }

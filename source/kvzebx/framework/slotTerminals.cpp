@@ -39,6 +39,32 @@ tCIWString engineTerminal(u32 engine, std::string_view signal, tStatus2& status)
   return {};
 }
 
+u32 getSlotsInSegment(const tChassisRecord& chassis, u32 slotMask, u32 segment) {
+  return slotMask >> segment * chassis.slotsPerSegment % 32 & chassis.firstSegmentSlots;
+}
+
+tSegmentUse findSegments(const tChassisRecord& chassis, u32 slotMask) {
+  const bool usesSecond = getSlotsInSegment(chassis, slotMask, 1) != 0;
+  if (getSlotsInSegment(chassis, slotMask, 0) != 0) return {0, usesSecond};
+  return {usesSecond ? std::optional<u32>(1) : std::nullopt};
+}
+
+tResolvedTerminal resolveTerminal(iTerminalUtilities& terminals, const tCIWString& terminal, const tGUID& device, tStatus2& status) {
+  tResolvedTerminal resolved;
+  tNString localName;
+  terminals.resolveTerminal(terminal, device, resolved.owner, localName, status);
+  resolved.localName = toWide(localName);
+  resolved.localName.checkAllocation(status);
+  return resolved;
+}
+
+tCIWString expandTerminal(iTerminalUtilities& terminals, const tCIWString& terminal, const tGUID& device, tStatus2& status) {
+  tCIWString name;
+  terminal.checkAllocation(status);
+  if (!status.isFatal()) terminals.expandTerminalName(terminal, device, name, status);
+  return name;
+}
+
 tCIWString slotTerminal(iTerminalUtilities& terminals, const tGUID& chassis, tSlot slot, const char* signal, tStatus2& status) {
   tCIWString name;
   terminals.qualifyTerminal(chassis, formatText("Slot%u/%s", slot.number, signal), name, status);
@@ -46,8 +72,7 @@ tCIWString slotTerminal(iTerminalUtilities& terminals, const tGUID& chassis, tSl
 }
 
 tCIWString fullTerminal(iTerminalUtilities& terminals, const tDeviceIdentity& device, u32 segment, const tCIWString& terminal, tStatus2& status) {
-  tCIWString name;
-  terminals.expandTerminalName(terminal, device.device, name, status);
+  tCIWString name = expandTerminal(terminals, terminal, device.device, status);
   if (device.product->chassis && device.product->chassis->segmentCount > 1)
     tTerminalNameBuilder(terminals, device.device, device.device).addSegmentPrefix(name, segment, status);
   return name;

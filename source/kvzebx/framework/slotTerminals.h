@@ -11,6 +11,14 @@ struct tSlot {
 };
 tSlot slotOf(u32 slotIndex, const tChassisRecord& chassis, tStatus2& status);  // not in the chassis: -50150
 
+// The slots of one segment among those of the chassis. In all masks bit 0 is the first slot.
+u32 getSlotsInSegment(const tChassisRecord& chassis, u32 slotMask, u32 segment);
+struct tSegmentUse {
+  std::optional<u32> first;  // that has one of the slots; a task takes its timing engine
+  bool isSpanning = false;   // both have some
+};
+tSegmentUse findSegments(const tChassisRecord& chassis, u32 slotMask);
+
 enum tEngine : u32 { kEngine0, kEngine1, kEngineAI, kEngineUnknown = kAllOnes };  // as attributes and the runtime tell it
 // "te0/StartTrigger", "ai/SampleClock", "?/SampleEnd"; another engine or signal: "" and -50150.
 tCIWString engineTerminal(u32 engine, std::string_view signal, tStatus2& status);
@@ -20,6 +28,16 @@ class tTimingEngineTerminalNameMap {
  public:
   static tCIWString getTimingEngineName(u32 engine, tStatus2& status);
 };
+
+// The host's two ways to read a name. One without a device belongs to `device`.
+struct tResolvedTerminal {
+  tGUID owner;
+  tCIWString localName;
+};
+tResolvedTerminal resolveTerminal(iTerminalUtilities& terminals, const tCIWString& terminal, const tGUID& device, tStatus2& status);
+tCIWString expandTerminal(iTerminalUtilities& terminals, const tCIWString& terminal, const tGUID& device, tStatus2& status);  // "" stays
+
+inline bool namesNothing(const tVector<tCIWString>& names) { return std::ranges::all_of(names, &tCIWString::empty); }
 
 // Full names. A slot's terminal: "/Dev1/Slot2/Timer", to which routes add the segment that they are in;
 // any terminal of a device: also "/Dev1/Segment2/te0/StartTrigger" where each segment has one.

@@ -1,6 +1,7 @@
 #include "tDeviceExpert.h"
 
 #include "controlOperations.h"
+#include "lists.h"
 
 namespace nKVHARLEK_1_0 {
 void tDeviceExpert::initialize(iTaskFacade* newTask, IkojObjectEZPtr device, tStatus2& status) {
@@ -17,12 +18,7 @@ void tDeviceExpert::setParentExpert(iDeviceExpert* newParent, tStatus2& status) 
   if (!status.isFatal()) parent = newParent;
 }
 
-void tDeviceExpert::addChildExpert(iDeviceExpert* child, tStatus2& status) {
-  if (status.isFatal()) return;
-  children.push_back(child);
-  children.checkAllocation(status);
-  children.clearAllocationFailed();  // the list is as it was, and may grow at the next try
-}
+void tDeviceExpert::addChildExpert(iDeviceExpert* child, tStatus2& status) { append(children, child, status); }
 
 iChannelExpert* tDeviceExpert::createChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfigurationItr& place, tStatus2& status) {
   name.checkAllocation(status);

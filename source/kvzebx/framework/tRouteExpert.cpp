@@ -42,14 +42,10 @@ void tInputRouteExpert::initialize(iSettingsHost* task, const tDeviceIdentity& c
 
 void tInputRouteExpert::compile(u32 modifiers, const char* groupName, tStatus2& status) {
   if (status.isFatal()) return;
-  tGUID owner;
-  tNString localName;
   tStatus2 lookUp;  // the route tells of a wrong name, and whose it is
-  terminals->resolveTerminal(ends.source, device->device, owner, localName, lookUp);
+  const tResolvedTerminal from = resolveTerminal(*terminals, ends.source, device->device, lookUp);
   if (lookUp == kStatusNoMemory) status.merge(lookUp);
-  const tCIWString wideName = toWide(localName);
-  wideName.checkAllocation(status);
-  if (findTimebase(wideName))
+  if (findTimebase(from.localName))
     for (tCIWString& destination : ends.destinations) addFastSuffix(destination);
   tRouteExpert::compile(modifiers, groupName, status);
 }
@@ -62,9 +58,7 @@ bool tInputRouteExpert::isOnboardClock(const tCIWString& terminal, tStatus2& sta
 
 void tInputRouteExpert::storeExpandedSourceTerminal(tStatus2& status) {
   if (status.isFatal()) return;
-  tCIWString expanded;
-  terminals->expandTerminalName(source.getValue(status), device->device, expanded, status);
-  source.setCoercedValue(expanded, status);
+  source.setCoercedValue(expandTerminal(*terminals, source.getValue(status), device->device, status), status);
 }
 
 void tOutputRouteExpert::initialize(iSettingsHost* task, const tDeviceIdentity& chassis, iTerminalUtilities& newTerminals,
@@ -77,8 +71,7 @@ void tOutputRouteExpert::compileExportedSignal(const tCIWString& signal, u32 mod
   if (status.isFatal()) return;
   ends.destinations.clear();
   for (const tCIWString& terminal : destinations.getValue(status)) {
-    tCIWString expanded;
-    terminals->expandTerminalName(terminal, device->device, expanded, status);
+    const tCIWString expanded = expandTerminal(*terminals, terminal, device->device, status);
     if (!expanded.empty()) ends.destinations.push_back(expanded);
   }
   ends.destinations.checkAllocation(status);

@@ -7,6 +7,7 @@ namespace nKVHARLEK_1_0 {
 using nKVOVR100::tDeferredRoutingSettings;
 
 inline constexpr u32 kKeepSignal = 0, kInvertSignal = 2;  // modifiers of routes
+constexpr u32 modifiersOf(i32 edge) { return edge == kFalling ? kInvertSignal : kKeepSignal; }
 
 // What an expert asks of one route of its `tRouteSet`.
 struct tRouteEnds {

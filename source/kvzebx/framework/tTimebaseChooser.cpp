@@ -1,3 +1,4 @@
+#include "slotTerminals.h"
 #include "tTimebaseChooser.h"
 #include <algorithm>
 #include "errorCodes.h"
@@ -50,25 +51,18 @@ template <class tTest>
 std::optional<tTimebase> tTimebaseChooser::findIf(const tTest& test) const {
   for (u32 place = 0; place < count; ++place)
     if (const tTimebase timebase = getTimebase(place); test(timebase)) return timebase;
-  const tChassisRecord& chassis = *product->chassis;
-  for (std::size_t i = 0; i < chassis.fixedTimebaseRates.size(); ++i)
-    if (const tTimebase timebase{chassis.fixedTimebaseRates[i], chassis.fixedTimebaseNames[i]}; test(timebase)) return timebase;
-  return {};
+  return findFixedTimebase(*product->chassis, test);
 }
 std::optional<tTimebase> tTimebaseChooser::find(const tCIWString& terminal, tStatus2& status) const {
-  tGUID owner;
-  tNString localName;
-  terminals->resolveTerminal(terminal, device, owner, localName, status);
-  const tCIWString wideName = toWide(localName);
-  wideName.checkAllocation(status);
-  const tTimebase* fixed = findTimebase(wideName);  // of whatever device: the name tells the rate
+  const tCIWString localName = resolveTerminal(*terminals, terminal, device, status).localName;
+  const tTimebase* fixed = findTimebase(localName);  // of whatever device: the name tells the rate
   const tCIWString name = fixed ? tCIWString(fixed->terminal) : terminal;
   return findIf([&](const tTimebase& one) { return terminals->isSameTerminal(name, one.terminal, device, status); });
 }
 std::optional<tTimebase> tTimebaseChooser::find(f64 rate) const {
   const f64 onboard = getOnboard().rate;
   if (roundsRates) rate = onboard / roundToU32(onboard / rate);
-  return findIf([&](const tTimebase& one) { return one.rate == tTolerantF64{rate, kRateTolerance}; });
+  return findIf([&](const tTimebase& one) { return isSameRate(one.rate, rate); });
 }
 
 tTimebaseChoice tTimebaseChooser::choose(const tAttribute<f64>& rate, const tAttribute<tCIWString>& source, tStatus2& status) const {
@@ -83,7 +77,7 @@ tTimebaseChoice tTimebaseChooser::choose(const tAttribute<f64>& rate, const tAtt
   if (status.isFatal()) return {};
 
   if (!timebase && isSourceSet) return {isRateSet ? std::optional(rate.getRequestedValue()) : std::nullopt, terminal};
-  if (!timebase || (isSourceSet && isRateSet && timebase->rate != tTolerantF64{rate.getRequestedValue(), kRateTolerance})) {
+  if (!timebase || (isSourceSet && isRateSet && !isSameRate(timebase->rate, rate.getRequestedValue()))) {
     if (report == tConflictReport::kConflictingAttributes)
       tError(kErrorTimebaseConflict).conflicting(source).conflicting(rate).raise(status);
     else

@@ -1,5 +1,6 @@
 #pragma once
 #include "f64k.h"
+#include "numbers.h"
 #include "slotTerminals.h"
 
 namespace nKVHARLEK_1_0 {
@@ -16,6 +17,18 @@ inline constexpr tTimebase kTimebases[] = {{10e6, nTerminals::k10MHzTimebase},
 const tTimebase* findTimebase(const tCIWString& localName);  // of these; null: another terminal
 
 inline constexpr f64 kRateTolerance = 1e-7;  // Hz; rates nearer to each other are equal
+inline bool isSameRate(f64 first, f64 second) { return tTolerantF64(first, kRateTolerance) == second; }
+
+template <class tTest>
+std::optional<tTimebase> findFixedTimebase(const tChassisRecord& chassis, const tTest& test) {
+  for (std::size_t i = 0; i < chassis.fixedTimebaseRates.size(); ++i)
+    if (const tTimebase timebase{chassis.fixedTimebaseRates[i], chassis.fixedTimebaseNames[i]}; test(timebase)) return timebase;
+  return {};
+}
+template <class tTest>
+std::optional<tTimebase> findSharedTimebase(const tChassisRecord& chassis, const tTest& test) {  // only one that keeps time shares them with modules
+  return chassis.timeSync ? findFixedTimebase(chassis, test) : std::nullopt;
+}
 
 struct tTimebaseChoice {
   std::optional<f64> rate;  // none: a signal from outside

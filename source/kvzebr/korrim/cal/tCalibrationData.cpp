@@ -1,12 +1,8 @@
+#include "lists.h"
 #include "tCalibrationData.h"
 #include "tError.h"
 
 namespace nKVOVR100 {
-static void append(tVector<f64>& values, f64 value, tStatus2& status) {
-  values.push_back(value);
-  values.checkAllocation(status);
-  values.clearAllocationFailed();
-}
 
 void tCalibrationData::reset(u32 channelCount, u32 newPointsPerChannel, tStatus2& status) {
   if (status.isFatal()) return;

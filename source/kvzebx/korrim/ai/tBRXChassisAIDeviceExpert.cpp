@@ -44,8 +44,8 @@ void tBRXChassisAIDeviceExpert::compile(tStatus2& status) {
   if (status.isFatal()) return;
   auto& record = subsystem.getSettings().subsystem;
   auto& bank = subsystem.getSettings().bank;
-  bank.converterIDs = collectSettingsIDs(kADCSettingsID, status);
-  bank.frontEndIDs = collectSettingsIDs(kFrontEndSettingsID, status);
+  bank.converterIDs = collectPrimitiveIDs(children, kADCSettingsID, status);
+  bank.frontEndIDs = collectPrimitiveIDs(children, kFrontEndSettingsID, status);
   tScanTransfer scan = digitizer.computeScanState(record.scan.channels, status);
   scan.scanTime.value = timing.isInPerChannelMode() ? computeScanTime(status) : -1.0;
 
@@ -56,14 +56,6 @@ void tBRXChassisAIDeviceExpert::compile(tStatus2& status) {
   compileSamples(scan, status);
   applySlowModuleModes(status);
   commitSettings(status);
-}
-
-tVector<u32> tBRXChassisAIDeviceExpert::collectSettingsIDs(tAttributeKey<u32> key, tStatus2& status) {
-  tVector<u32> ids;
-  for (iDeviceExpert* module : children)
-    if (auto* id = attributeOf(*module, key, status); id && id->getValue(status) != kAllOnes) ids.push_back(id->getCoercedValue());
-  ids.checkAllocation(status);
-  return ids;
 }
 
 bool tBRXChassisAIDeviceExpert::hasOversamplingModule(tStatus2& status) {
@@ -133,9 +125,7 @@ void tBRXChassisAIDeviceExpert::addControlOperations(u32 code, tControlOperation
   if (code == kControlCommit) timing.addLastCommitOperation(adder, status);
 }
 
-void tBRXChassisAIDeviceExpert::addBeforeTimingStarts(tControlList& list) {
-  list.add(subsystem, kControlBeforeTiming);
-}
+void tBRXChassisAIDeviceExpert::addBeforeTimingStarts(tControlList& list) { list.add(subsystem, kControlBeforeTiming); }
 }
 
 KV_REGISTER_CLASS(nKVOVX100::tBRXChassisAIDeviceExpert);

@@ -24,7 +24,6 @@ class tBRXChassisAIDeviceExpert : public tChassisInputDeviceExpert {
   iChannelExpert* makeChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfiguration& place, iChannelExpert* parentChannel,
                               tStatus2& status) override;
 
-  tVector<u32> collectSettingsIDs(tAttributeKey<u32> key, tStatus2& status);
   bool hasOversamplingModule(tStatus2& status);
   f64 computeScanTime(tStatus2& status);
   void compileSamples(tScanTransfer& scan, tStatus2& status);

@@ -1,3 +1,5 @@
+#include "lists.h"
+#include "syncOffers.h"
 #include "tBRXChassisAITimingExpert.h"
 #include "attributeHashes.h"
 #include "tBRXChassisAIDigitizerSubExpert.h"
@@ -11,11 +13,6 @@ namespace {
 constexpr tTimestampRow kTimestampRows[] = {kSampleClockTimestampRow, kStartTimestampRow, kReferenceTimestampRow};
 
 bool isAmong(u32 id, std::initializer_list<u32> ids) { return std::ranges::count(ids, id) != 0; }
-
-template <class T>
-void restoreCoercedValue(tAttribute<T>* attribute, tStatus2& status) {
-  if (attribute) attribute->setCoercedValue(attribute->getRequestedValue(), status);
-}
 }
 
 tBRXChassisAITimingExpert::tBRXChassisAITimingExpert() : tChassisInputTimingExpert(kTimestampRows) {}
@@ -42,10 +39,7 @@ void tBRXChassisAITimingExpert::addModuleTimingExpert(iTimingExpert& module, tSt
   const tModuleKinds kind = attributeOf(module, kReferenceTimebaseSource, status) ? kReferenceClocked
                             : attributeOf(module, kSyncPulseSource, status)       ? kSelfClocked
                                                                                   : kChassisClocked;
-  if (status.isFatal()) return;
-  groupedModules.push_back({timing, kind});
-  groupedModules.checkAllocation(status);
-  groupedModules.clearAllocationFailed();
+  append(groupedModules, tModule{timing, kind}, status);
   tChassisInputTimingExpert::addModuleTimingExpert(module, status);
   if (groupedModules.size() > modules.size()) groupedModules.pop_back();
 }
@@ -81,25 +75,18 @@ iAttribute* tBRXChassisAITimingExpert::getAvailableAttributePtr(u32 id, tStatus2
 }
 
 void tBRXChassisAITimingExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classNames, tStatus2& status) {
-  enum tFits : u32 { kWithoutDeltaSigma = 1, kOnlyDeltaSigma = 2, kAny = 7 };
-  static constexpr struct {
-    const char* name;
-    tFits fits;
-    bool needsTime;
-  } kStrategies[] = {{"nKVOVX100::tBRXTimeSyncStrategy", kWithoutDeltaSigma, true},
-                     {"nKVOVX100::tBRX_DSATimeSyncStrategy", kOnlyDeltaSigma, true},
-                     {"nKVOVX100::tBRXMixedTimeSyncStrategy", kAny, true},
-                     {"nKVOVX100::tBRXHybridTimeSyncStrategy", kWithoutDeltaSigma, false},
-                     {"nKVOVX100::tBRX_DSAHybridTimeSyncStrategy", kOnlyDeltaSigma, false},
-                     {"nKVOVX100::tBRXMixedHybridTimeSyncStrategy", kAny, false},
-                     {"nKVOVX100::tBRX_AISyncStrategy", kWithoutDeltaSigma, false},
-                     {"nKVOVX100::tBRX_AI_DSASyncStrategy", kOnlyDeltaSigma, false},
-                     {"nKVOVX100::tBRX_AIMixedSyncStrategy", kAny, false}};
-  if (status.isFatal() || !owner || hasModules(kReferenceClocked)) return;
-  const tFits task = !hasModules(kSelfClocked) ? kWithoutDeltaSigma : !hasModules(kChassisClocked) ? kOnlyDeltaSigma : kAny;
-  for (const auto& strategy : kStrategies)
-    if ((strategy.fits == kAny || strategy.fits == task) && (!strategy.needsTime || getChassisRecord().timeSync))
-      classNames.add(strategy.name, status);
+  using enum tModuleMix;
+  static constexpr tStrategyOffer kOffers[] = {{"nKVOVX100::tBRXTimeSyncStrategy", kNoDeltaSigma, true},
+                                               {"nKVOVX100::tBRX_DSATimeSyncStrategy", kOnlyDeltaSigma, true},
+                                               {"nKVOVX100::tBRXMixedTimeSyncStrategy", kAny, true},
+                                               {"nKVOVX100::tBRXHybridTimeSyncStrategy", kNoDeltaSigma},
+                                               {"nKVOVX100::tBRX_DSAHybridTimeSyncStrategy", kOnlyDeltaSigma},
+                                               {"nKVOVX100::tBRXMixedHybridTimeSyncStrategy", kAny},
+                                               {"nKVOVX100::tBRX_AISyncStrategy", kNoDeltaSigma},
+                                               {"nKVOVX100::tBRX_AI_DSASyncStrategy", kOnlyDeltaSigma},
+                                               {"nKVOVX100::tBRX_AIMixedSyncStrategy", kAny}};
+  if (!owner || hasModules(kReferenceClocked)) return;
+  offerStrategies(kOffers, mixOf(hasModules(kSelfClocked), hasModules(kChassisClocked)), getChassisRecord().timeSync, classNames, status);
 }
 
 void tBRXChassisAITimingExpert::analyzeTiming(tStatus2& status) { analyze(true, status); }
@@ -146,13 +133,12 @@ void tBRXChassisAITimingExpert::withdrawChoices(tStatus2& status) {
   if (timebase.referenceSource.getState() != nKVVIQ200::kStateExpert) chosenReferenceRate.withdraw(timebase.referenceRate, status);
   timebase.chosenRate.resetToDefault(status);
   timebase.chosenTerminal.resetToDefault(status);
-  restoreCoercedValue(&sampleClock.edge, status);
-  restoreCoercedValue(&pulseType, status);
+  restoreRequestedValues(status, sampleClock.edge, pulseType);
   for (auto* module : withChannels(kReferenceClocked))  // the longest filter of the last analysis may be gone
     if (auto* filter = attributeOf(*module, kFilterDelay, status); filter && !isSetByUser(*filter)) filter->resetToDefault(status);
   if (!isPerChannelMode) return;
   for (const auto key : {kStartTriggerCount, kReferenceTriggerCount, kRetriggerable, kReferenceRetriggerable, kSampleClockTimestampEnable})
-    restoreCoercedValue(attributeOf(attributes, key, status), status);
+    if (auto* attribute = attributeOf(attributes, key, status)) restoreRequestedValues(status, *attribute);
 }
 
 // Delta-sigma modules decide before the others, and a module that detects an analog trigger before all.
@@ -161,10 +147,10 @@ bool tBRXChassisAITimingExpert::resolveSegment(tStatus2& status) {
   u32 deltaSigmaSlots = 0;
   for (const tModule& module : groupedModules)
     if (module.kind & kDeltaSigma) deltaSigmaSlots |= 1u << module.timing->getSlotIndex() % 32;
-  u32 chosen = findFirstSegment(deltaSigmaSlots ? deltaSigmaSlots : slots).value_or(context.segment);
+  u32 chosen = findSegments(getChassisRecord(), deltaSigmaSlots ? deltaSigmaSlots : slots).first.value_or(context.segment);
   if (const auto slot = findAnalogTriggerSlot(status)) chosen = slotOf(*slot, getChassisRecord(), status).segment;
   if (chosen != segment.getCoercedValue() || !owner->task->areAttributesLocked(status)) pushValue(segment, chosen, status);
-  return spansSegments(slots);
+  return findSegments(getChassisRecord(), slots).isSpanning;
 }
 
 std::optional<u32> tBRXChassisAITimingExpert::findAnalogTriggerSlot(tStatus2& status) {
@@ -209,7 +195,7 @@ void tBRXChassisAITimingExpert::checkPauseSupport(tStatus2& status) {
 // Only the module that makes the clock can export its timebase.
 void tBRXChassisAITimingExpert::passOnTimebaseExports(tStatus2& status) {
   const tVector<tCIWString>& wanted = timebase.exports.getRequestedValue();
-  bool isTaken = std::ranges::all_of(wanted, [](const tCIWString& name) { return name.empty(); });
+  bool isTaken = namesNothing(wanted);
   for (auto* module : withChannels(kDeltaSigma))
     if (auto* exports = attributeOf(*module, kSampleTimebaseExports, status)) {
       const bool takes = module == timebaseModule && !std::exchange(isTaken, true);

@@ -12,8 +12,6 @@ enum : i32 {
   kErrorTimebaseRateNeeded = -201096
 };
 
-bool isSameRate(f64 first, f64 second) { return tTolerantF64(first, kRateTolerance) == second; }
-
 // The attributes by which a module names its timebase; null where it lacks them.
 struct tModulePair {
   tModulePair(iTimingExpert& module, bool prefersReference, tStatus2& status) {
@@ -29,19 +27,8 @@ void refuseSource(const tAttribute<tCIWString>& source, tStatus2& status) {
   tError(source.getID() == kReferenceTimebaseSource ? +kErrorReferenceSourceConflict : +kErrorTimebaseSourceConflict).attribute(source).raise(status);
 }
 
-template <class tTest>
-std::optional<tTimebase> findFixedTimebase(const tChassisRecord& chassis, const tTest& test) {  // only a chassis that keeps time shares its own
-  for (std::size_t i = 0; chassis.timeSync && i < chassis.fixedTimebaseRates.size(); ++i)
-    if (const tTimebase timebase{chassis.fixedTimebaseRates[i], chassis.fixedTimebaseNames[i]}; test(timebase)) return timebase;
-  return {};
-}
-
-tCIWString getLocalName(const tChassisTimingContext& context, const tCIWString& terminal, tGUID& device, tStatus2& status) {
-  tNString name;
-  if (!terminal.empty()) context.terminals->resolveTerminal(terminal, context.chassis->device, device, name, status);
-  tCIWString wide = toWide(name);
-  wide.checkAllocation(status);
-  return wide;
+tResolvedTerminal resolve(const tChassisTimingContext& context, const tCIWString& terminal, tStatus2& status) {
+  return terminal.empty() ? tResolvedTerminal() : resolveTerminal(*context.terminals, terminal, context.chassis->device, status);
 }
 }
 
@@ -86,17 +73,14 @@ void tBRXChassisAITimingExpert::resolveDSATiming(tStatus2& status) {
 }
 
 tCIWString tBRXChassisAITimingExpert::getModuleTerminal(const tBRXCartridgeAITimingExpert& module, const tCIWString& name, tStatus2& status) const {
-  tCIWString full;
-  name.checkAllocation(status);
-  if (!status.isFatal() && !name.empty()) owner->terminals.expandTerminalName(name, module.getDevice(), full, status);
-  return full;
+  return expandTerminal(owner->terminals, name, module.getDevice(), status);
 }
 
 bool tBRXChassisAITimingExpert::isInternalTimebaseSource(const tCIWString& source, tStatus2& status) {
   using namespace nTerminals;
   const auto is = [&](const tCIWString& terminal) { return context.isSame(source, terminal, status); };
   return source.empty() || is(kOnboardClock) || is(k20MHzTimebase) || is(k80MHzTimebase) ||
-         findFixedTimebase(getChassisRecord(), [&](const tTimebase& fixed) { return is(fixed.terminal); }) ||
+         findSharedTimebase(getChassisRecord(), [&](const tTimebase& fixed) { return is(fixed.terminal); }) ||
          std::ranges::any_of(withChannels(kDeltaSigma),
                              [&](const auto* module) { return is(getModuleTerminal(*module, u"ai/SampleClockTimebase", status)); });
 }
@@ -111,7 +95,7 @@ tBRXChassisAITimingExpert::tSharedTimebase tBRXChassisAITimingExpert::chooseTime
     if (!isWanted && rate->getDefaultValue() > shared.rate) shared = {rate->getDefaultValue(), module};
     if (isWanted && !shared.provider && isSameRate(rate->getDefaultValue(), shared.rate)) shared.provider = module;
   }
-  if (const auto fixed = findFixedTimebase(getChassisRecord(), [&](const tTimebase& one) { return isSameRate(one.rate, shared.rate); }))
+  if (const auto fixed = findSharedTimebase(getChassisRecord(), [&](const tTimebase& one) { return isSameRate(one.rate, shared.rate); }))
     return isWanted ? tSharedTimebase{fixed->rate, findFirstWithChannels(own.providers), fixed->terminal}
                     : tSharedTimebase{shared.rate, shared.provider, fixed->terminal};
   if (isWanted && !shared.provider) own.refuse(status);
@@ -121,17 +105,16 @@ tBRXChassisAITimingExpert::tSharedTimebase tBRXChassisAITimingExpert::chooseTime
 tBRXChassisAITimingExpert::tSharedTimebase tBRXChassisAITimingExpert::chooseTimebaseBySource(const tTimebasePair& own, tStatus2& status) {
   const tCIWString& wanted = own.source.getRequestedValue();
   const tChassisRecord& chassis = getChassisRecord();
-  tGUID device;
-  const tCIWString name = getLocalName(context, wanted, device, status);
+  const tResolvedTerminal place = resolve(context, wanted, status);
   const auto checkRate = [&](f64 rate) {
     if (isSetByUser(own.rate) && !isSameRate(own.rate.getRequestedValue(), rate)) own.refuse(status);
   };
 
   tSharedTimebase named;
   if (!chassis.timeSync || chassis.fixedTimebaseRates.empty()) {
-    if (const tTimebase* known = findTimebase(name)) named.rate = known->rate;  // but nobody provides it
-  } else if (const auto fixed = findFixedTimebase(chassis, [&](const tTimebase& one) { return name == one.terminal; })) {
-    if (device == owner->chassis.device) named = {fixed->rate, findFirstWithChannels(own.providers), fixed->terminal};
+    if (const tTimebase* known = findTimebase(place.localName)) named.rate = known->rate;  // but nobody provides it
+  } else if (const auto fixed = findSharedTimebase(chassis, [&](const tTimebase& one) { return place.localName == one.terminal; })) {
+    if (place.owner == owner->chassis.device) named = {fixed->rate, findFirstWithChannels(own.providers), fixed->terminal};
   }
   if (named.rate != 0) {
     checkRate(named.rate);
@@ -183,8 +166,7 @@ void tBRXChassisAITimingExpert::shareChassisTimebase(tStatus2& status) {
   timebaseModule = findFirstWithChannels(kDeltaSigma);
   const f64k rate = own.isReference ? timebase.getReferenceClockRate(status) : timebase.getTimebaseRate(status);
   if (!rate.known) status.setCode(own.isReference ? kErrorReferenceRateUnknown : kErrorTimebaseRateNeeded, "kvovru");
-  tGUID device;
-  const tTimebase* known = own.isReference ? nullptr : findTimebase(getLocalName(context, own.source.getRequestedValue(), device, status));
+  const tTimebase* known = own.isReference ? nullptr : findTimebase(resolve(context, own.source.getRequestedValue(), status).localName);
   if (known && !isSameRate(own.rate.getRequestedValue(), known->rate)) own.refuse(status);
   const tCIWString terminal = context.expand(own.source.getRequestedValue(), status);
 

@@ -181,14 +181,7 @@ void tChassisAOBulkTransferSubExpert::checkBuffer(u64 bufferSize, tStatus2& stat
 void tChassisAOBulkTransferSubExpert::configureBuffer(u64 bufferSize, tStatus2& status) {
   iTimingExpert& timing = *context.timing;
   const u64 block = readValue(timing, kOutputTransferBlockSize, status);
-  if (block != 0 && bufferSize % block != 0)
-    tError(kErrorBufferNotMultipleOfBlock)
-        .property(kOutputTransferBlockSize, kUsageListedProperty)
-        .value(block, kUsageRequestedValue)
-        .value(bufferSize, kUsageSecondValue)
-        .raise(status);
-  dma->set(kDMATransferMultiple, narrow(block, status), status);
-  dma->set(kDMATransferMultipleEnabled, block != 0, status);
+  setTransferBlock(*dma, kOutputTransferBlockSize, block, bufferSize, tError(kErrorBufferNotMultipleOfBlock), status);
 
   dma->setDeviceGUID(context.chassis->device, status);
   dma->set(kDMASampleSize, computeFrameSize(), status);

@@ -1,4 +1,5 @@
 #include "controlOperations.h"
+#include "lists.h"
 #include "tBRXCartridgeAOTimingExpert.h"
 #include "attributeHashes.h"
 #include "tDefault.h"
@@ -66,8 +67,6 @@ void tBRXCartridgeAO_ZEBTimingExpert::addControlOperations(u32 code, tControlOpe
 void tOutputModuleList::add(tObject* timingExpert, tStatus2& status) {
   auto* module = objectCast<tBRXCartridgeAOTimingExpert>(timingExpert, status);
   if (!module) return;
-  modules.push_back(module);
-  modules.checkAllocation(status);
-  modules.clearAllocationFailed();  // the list is as it was
+  append(modules, module, status);
 }
 }

@@ -179,8 +179,7 @@ void tBRXCartridgeAO_DSATimingExpert::describeChannels(tVector<i32> calibrationW
 
 // A timebase that is not the module's own comes in through its slot.
 void tBRXCartridgeAO_DSATimingExpert::routeTimebase(tStatus2& status) {
-  tCIWString source;
-  terminals->expandTerminalName(timebaseSource.getValue(status), module->parent, source, status);
+  tCIWString source = expandTerminal(*terminals, timebaseSource.getValue(status), module->parent, status);
   const auto isOwn = [&](const tCIWString& name) { return terminals->isSameTerminal(source, name, module->device, status); };
   const bool isOwnTimebase = isOwn(nTerminals::kAOSampleClockTimebase) || isOwn(nTerminals::kAOSampleClockTimebaseHF);
   controller.getSettings().timebaseCode = isOwnTimebase ? kOwnTimebase : kFromChassis;
@@ -210,8 +209,7 @@ void tBRXCartridgeAO_DSATimingExpert::routeSyncPulse(tStatus2& status) {
   if (!syncPulseRouting) status.setCode(kStatusNullReference, "kvovru");
   if (status.isFatal()) return;
   tDeferredRoutingSettings& deferred = syncPulseRouting->getSettings();
-  tCIWString pulse;
-  terminals->expandTerminalName(syncPulseTerminal.getValue(status), module->parent, pulse, status);
+  const tCIWString pulse = expandTerminal(*terminals, syncPulseTerminal.getValue(status), module->parent, status);
   const tCIWString slot = getSlotTerminal("ConvertPulse", status);
   routes.compile(kConvertPulse,
                  {.source = slot, .destinations = {getOwnTerminal(nTerminals::kSyncPulse, status)}, .device = module->device, .deferred = &deferred},

@@ -154,10 +154,9 @@ void tBRXChassisAODeviceExpert::checkOnboardRegeneration(tChannel& channel, tSta
 // The timing engine is that of the first segment which has a channel.
 void tBRXChassisAODeviceExpert::chooseSegment(tStatus2& status) {
   if (status.isFatal() || getChassis().segmentCount < 2) return;
-  const u32 slots = getUsedSlotMask(channels);
-  const bool usesFirst = getSlotsInSegment(getChassis(), slots, 0), usesSecond = getSlotsInSegment(getChassis(), slots, 1);
-  if (usesFirst || usesSecond) timing.get()->setSegment(usesFirst ? 0 : 1, status);
-  timing.get()->setSpansSegments(usesFirst && usesSecond);
+  const auto [first, isSpanning] = findSegments(getChassis(), getUsedSlotMask(channels));
+  if (first) timing.get()->setSegment(*first, status);
+  timing.get()->setSpansSegments(isSpanning);
 }
 
 void tBRXChassisAODeviceExpert::analyzeTiming(tStatus2& status) {

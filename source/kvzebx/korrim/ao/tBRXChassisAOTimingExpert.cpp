@@ -1,4 +1,6 @@
 #include "controlOperations.h"
+#include "dataTransfers.h"
+#include "syncOffers.h"
 #include "tBRXChassisAOTimingExpert.h"
 #include "attributeAccess.h"
 #include "attributeHashes.h"
@@ -25,25 +27,9 @@ constexpr tTimingTerminal kTerminalAttributes[] = {{kSampleClockTerminal, kAOSam
                                                    {kStartTriggerTerminal, kAOStartTrigger},
                                                    {kPauseTriggerTerminal, kAOPauseTrigger}};
 
-// What the user sees only on a chassis that keeps time, and only in a task with delta-sigma modules.
-constexpr u32 kTimeAttributes[] = {
-    kStartTriggerTimescale,          kStartTriggerTime,           kStartTriggerTimestampEnable,  kStartTriggerTimestamp, kSampleClockTimestamp,
-    kStartTriggerTimestampTimescale, kSampleClockTimestampEnable, kSampleClockTimestampTimescale};
+// What the user sees only in a task with delta-sigma modules.
 constexpr u32 kDeltaSigmaAttributes[] = {kSyncPulseSource, kSyncPulseMinimumDelay, kSyncPulseDelay, kFilterDelay,
                                          kExtraSyncDelay,  kSyncPulseType,         kSyncPulseTime,  kSyncPulseTimescale};
-
-enum tModuleKinds : u8 { kAnyKinds, kNoDeltaSigma, kOnlyDeltaSigma };
-struct tStrategyRow {
-  const char* className;
-  tModuleKinds modules;
-  bool needsTime = false;
-};
-constexpr tStrategyRow kStrategies[] = {
-    {"nKVZEP100::tBRXTimeSyncStrategy", kNoDeltaSigma, true},  // the preferred ones first
-    {"nKVZEP100::tBRX_DSATimeSyncStrategy", kOnlyDeltaSigma, true}, {"nKVZEP100::tBRXMixedTimeSyncStrategy", kAnyKinds, true},
-    {"nKVZEP100::tBRXHybridTimeSyncStrategy", kNoDeltaSigma},       {"nKVZEP100::tBRX_DSAHybridTimeSyncStrategy", kOnlyDeltaSigma},
-    {"nKVZEP100::tBRXMixedHybridTimeSyncStrategy", kAnyKinds},      {"nKVZEP100::tBRX_AOSyncStrategy", kNoDeltaSigma},
-    {"nKVZEP100::tBRX_AO_DSASyncStrategy", kOnlyDeltaSigma},        {"nKVZEP100::tBRX_AOMixedSyncStrategy", kAnyKinds}};
 
 // Gives a module that has the attribute all of the chassis's: who set it, what was asked for, and what it has become.
 template <class T>
@@ -119,20 +105,24 @@ void tBRXChassisAOTimingExpert::openFilters(u32 newSegment, tStatus2& status) {
 
 iAttribute* tBRXChassisAOTimingExpert::queryTimingAttributePtr(u32 id, tStatus2& status) {
   iAttribute* attribute = attributes.getAttributePtr(id, status);
-  if (!attribute || (!keepsTime() && std::ranges::count(kTimeAttributes, id))) return nullptr;
+  if (!attribute || (!keepsTime() && needsCommonTime(id))) return nullptr;
   if (std::ranges::count(kDeltaSigmaAttributes, id) && !modules.hasDeltaSigma()) return nullptr;
   updateTimingTerminalAttribute({*chassis, *terminals, kTerminalAttributes, segment.getCoercedValue()}, attribute, status);
   return attribute;
 }
 
 void tBRXChassisAOTimingExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classNames, tStatus2& status) {
-  const tModuleKinds kinds = !modules.hasDeltaSigma() ? kNoDeltaSigma : modules.hasOthers() ? kAnyKinds : kOnlyDeltaSigma;
-  for (const tStrategyRow& row : kStrategies) {
-    if ((row.modules != kAnyKinds && row.modules != kinds) || (row.needsTime && !keepsTime())) continue;
-    const tNString name = row.className;
-    name.checkAllocation(status);
-    if (!status.isFatal()) classNames.add(name, status);
-  }
+  using enum tModuleMix;
+  static constexpr tStrategyOffer kOffers[] = {{"nKVZEP100::tBRXTimeSyncStrategy", kNoDeltaSigma, true},
+                                               {"nKVZEP100::tBRX_DSATimeSyncStrategy", kOnlyDeltaSigma, true},
+                                               {"nKVZEP100::tBRXMixedTimeSyncStrategy", kAny, true},
+                                               {"nKVZEP100::tBRXHybridTimeSyncStrategy", kNoDeltaSigma},
+                                               {"nKVZEP100::tBRX_DSAHybridTimeSyncStrategy", kOnlyDeltaSigma},
+                                               {"nKVZEP100::tBRXMixedHybridTimeSyncStrategy", kAny},
+                                               {"nKVZEP100::tBRX_AOSyncStrategy", kNoDeltaSigma},
+                                               {"nKVZEP100::tBRX_AO_DSASyncStrategy", kOnlyDeltaSigma},
+                                               {"nKVZEP100::tBRX_AOMixedSyncStrategy", kAny}};
+  offerStrategies(kOffers, mixOf(modules.hasDeltaSigma(), modules.hasOthers()), keepsTime(), classNames, status);
 }
 
 void tBRXChassisAOTimingExpert::waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) {
@@ -142,9 +132,7 @@ void tBRXChassisAOTimingExpert::waitForValidTimestamp(i32 event, f64 timeout, tJ
 // Analysis
 
 void tBRXChassisAOTimingExpert::takeBackChoices(tStatus2& status) {
-  sampleRate.setCoercedValue(sampleRate.getRequestedValue(), status);
-  clockRoute.source.setCoercedValue(clockRoute.source.getRequestedValue(), status);
-  clockRoute.polarity.setCoercedValue(clockRoute.polarity.getRequestedValue(), status);
+  restoreRequestedValues(status, sampleRate, clockRoute.source, clockRoute.polarity);
   timebase.takeBackChoices(status);
   syncPulse.takeBackChoices(status);
 }
@@ -359,23 +347,16 @@ void tBRXChassisAOTimingExpert::fillController(bool isBuffered, tStatus2& status
   settings.isBuffered = isBuffered;
   settings.isOnDemand = isClockedOnDemand.getValue(status);
 
-  // The engine counts samples in blocks. An output without an end gets the most that it can count.
-  if (sampleMode.getCoercedValue() == kContinuous || settings.isOnDemand) {
-    settings.firstCount = settings.reloadCount = record.blockSize - 1;
-    settings.iterations = record.maximumBlockCount - 1;
-    return;
-  }
-  const u64 samples = samplesPerChannel.getRequestedValue(), capacity = u64{record.blockSize} * record.maximumBlockCount;
-  if (samples < record.minimumSamples || samples >= capacity)
+  const tOutputBlocks blocks{record.blockSize, record.maximumBlockCount};
+  if (sampleMode.getCoercedValue() == kContinuous || settings.isOnDemand) return blocks.countEndless(settings);
+  const u64 samples = samplesPerChannel.getRequestedValue();
+  if (samples < record.minimumSamples || samples > blocks.getMostSamples())
     return tError(kErrorUnsupportedValue)
         .attribute(samplesPerChannel, kUsageProperty, kUsageRequestedValue)
-        .value(capacity - 1, kUsageMaximum)
+        .value(blocks.getMostSamples(), kUsageMaximum)
         .value(u64{record.minimumSamples}, kUsageMinimum)
         .raise(status);
-  const u64 fullBlocks = samples > record.blockSize ? (samples - 1) / record.blockSize : 0;  // beside the last one
-  settings.firstCount = static_cast<u32>(samples - fullBlocks * record.blockSize);
-  settings.reloadCount = fullBlocks > 0 ? record.blockSize : 0;
-  settings.iterations = static_cast<u32>(fullBlocks + 1);
+  blocks.count(samples, settings);
 }
 
 void tBRXChassisAOTimingExpert::compileFilterLines(tStatus2& status) {

@@ -5,19 +5,6 @@
 #include "timebaseDivision.h"
 
 namespace nKVOVX100 {
-using nKVVIQ200::kStateExpert;
-
-namespace {
-bool isSameRate(f64 a, f64 b) { return tTolerantF64{a, kRateTolerance} == b; }
-
-template <class T>
-void takeBack(tAttribute<T>& attribute, std::optional<T>& chosen, tStatus2& status) {
-  if (chosen && attribute.getState() == kStateExpert && attribute.getRequestedValue() == *chosen) attribute.resetToDefault(status);
-  attribute.setCoercedValue(attribute.getRequestedValue(), status);
-  if (!status.isFatal()) chosen.reset();
-}
-}
-
 void tBRXChassisAOTimingSampleTimebaseSubExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals,
                                                             tZEBAttributeMap& attributes, tStatus2& status) {
   if (status.isFatal()) return;
@@ -31,36 +18,24 @@ void tBRXChassisAOTimingSampleTimebaseSubExpert::initialize(iTaskFacade* newTask
 }
 
 tCIWString tBRXChassisAOTimingSampleTimebaseSubExpert::expand(const tCIWString& name, tStatus2& status) const {
-  tCIWString expanded;
-  name.checkAllocation(status);
-  terminals->expandTerminalName(name, chassis->device, expanded, status);
-  return expanded;
+  return expandTerminal(*terminals, name, chassis->device, status);
 }
 
 void tBRXChassisAOTimingSampleTimebaseSubExpert::takeBackChoices(tStatus2& status) {
-  takeBack(source, chosenSource, status);
-  takeBack(rate, chosenRate, status);
-  divisor.setCoercedValue(divisor.getRequestedValue(), status);
+  chosenSource.withdraw(source, status);
+  chosenRate.withdraw(rate, status);
+  restoreRequestedValues(status, source, rate, divisor);
 }
 
 void tBRXChassisAOTimingSampleTimebaseSubExpert::chooseRate(f64 value, tStatus2& status) {
-  if (!isSet(rate) || chosenRate == rate.getRequestedValue()) chosenRate = value;
-  pushValue(rate, value, status);
+  if (!isSet(rate) || chosenRate.stands(rate))
+    chosenRate.push(rate, value, status);
+  else
+    pushValue(rate, value, status);  // in place of a strategy's, which is not this expert's to take back
 }
 
 void tBRXChassisAOTimingSampleTimebaseSubExpert::chooseSource(const tCIWString& name, tStatus2& status) {
-  chosenSource = expand(name, status);
-  chosenSource->checkAllocation(status);
-  pushValue(source, *chosenSource, status);
-}
-
-// Among the oversample timebases that a chassis keeps in step with its time.
-template <class tTest>
-std::optional<tTimebase> tBRXChassisAOTimingSampleTimebaseSubExpert::findFixed(const tTest& test) const {
-  const tChassisRecord& record = *chassis->product->chassis;
-  for (std::size_t i = 0; record.timeSync && i < record.fixedTimebaseRates.size(); ++i)
-    if (const tTimebase timebase{record.fixedTimebaseRates[i], record.fixedTimebaseNames[i]}; test(timebase)) return timebase;
-  return {};
+  chosenSource.push(source, expand(name, status), status);
 }
 
 void tBRXChassisAOTimingSampleTimebaseSubExpert::resolveForModules(const tOutputModuleList& modules, tStatus2& status) {
@@ -76,18 +51,14 @@ void tBRXChassisAOTimingSampleTimebaseSubExpert::resolveForModules(const tOutput
 void tBRXChassisAOTimingSampleTimebaseSubExpert::findRateOfSource(const tOutputModuleList& modules, tStatus2& status) {
   const tCIWString& wanted = source.getRequestedValue();
   if (wanted.empty()) return;
-  tGUID owner;
-  tNString narrowName;
-  terminals->resolveTerminal(wanted, chassis->device, owner, narrowName, status);
-  const tCIWString name = toWide(narrowName);
-  name.checkAllocation(status);
+  const tResolvedTerminal place = resolveTerminal(*terminals, wanted, chassis->device, status);
 
   // Some names tell their rate, on whatever device.
   std::optional<tTimebase> named;
-  if (const tTimebase* known = findTimebase(name))
+  if (const tTimebase* known = findTimebase(place.localName))
     named = *known;
-  else if (owner == chassis->device)
-    named = findFixed([&](const tTimebase& one) { return name == one.terminal; });
+  else if (place.owner == chassis->device)
+    named = findSharedTimebase(*chassis->product->chassis, [&](const tTimebase& one) { return place.localName == one.terminal; });
   if (named) {
     if (!isSetByUser(rate)) return chooseRate(named->rate, status);
     if (!isSameRate(rate.getRequestedValue(), named->rate)) tError(kErrorTimebaseConflict).attribute(source).newline().attribute(rate).raise(status);
@@ -106,7 +77,8 @@ void tBRXChassisAOTimingSampleTimebaseSubExpert::findRateOfSource(const tOutputM
 
 void tBRXChassisAOTimingSampleTimebaseSubExpert::findSourceOfRate(const tOutputModuleList& modules, tStatus2& status) {
   const f64 wanted = rate.getValue(status);
-  if (const auto fixed = findFixed([&](const tTimebase& one) { return isSameRate(one.rate, wanted); })) return chooseSource(fixed->terminal, status);
+  if (const auto fixed = findSharedTimebase(*chassis->product->chassis, [&](const tTimebase& one) { return isSameRate(one.rate, wanted); }))
+    return chooseSource(fixed->terminal, status);
   for (iTimingExpert* module : modules.getDeltaSigma())
     if (readValue(*module, kModuleTimebaseRate, status) == wanted) return chooseSource(readValue(*module, kModuleTimebaseTerminal, status), status);
 }
@@ -121,9 +93,7 @@ void tBRXChassisAOTimingSampleTimebaseSubExpert::chooseFastest(const tOutputModu
 
 // None: a signal from outside, as the timebase of a module is too.
 std::optional<tTimebase> tBRXChassisAOTimingSampleTimebaseSubExpert::findOwn(const tCIWString& name, tStatus2& status) const {
-  tGUID owner;
-  tNString localName;
-  terminals->resolveTerminal(name, chassis->device, owner, localName, status);
+  const tGUID owner = resolveTerminal(*terminals, name, chassis->device, status).owner;
   return !status.isFatal() && owner == chassis->device ? timebases.find(name, status) : std::nullopt;
 }
 
@@ -156,13 +126,13 @@ void tBRXChassisAOTimingSampleTimebaseSubExpert::compile(i32 syncRole, tStatus2&
   route.compile(0,
                 {.source = from,
                  .destinations = {to},
-                 .modifiers = edge.getValue(status) == kFalling ? kInvertSignal : kKeepSignal,
+                 .modifiers = modifiersOf(edge.getValue(status)),
                  .sourceAttribute = kSampleTimebaseSource.id,
                  .polarityAttribute = kSampleTimebaseEdge.id,
                  .spansSegments = spansSegments},
                 status);
 
-  if (!std::ranges::all_of(exports.getValue(status), [](const tCIWString& name) { return name.empty(); }))
+  if (!namesNothing(exports.getValue(status)))
     tError(kErrorAttributeNotSupported).property(kSampleTimebaseExports, kUsageListedProperty).raise(status);
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "attributeAccess.h"
 #include "tBRXCartridgeAOTimingExpert.h"
 #include "tTimebaseChooser.h"
 
@@ -29,8 +30,6 @@ class tBRXChassisAOTimingSampleTimebaseSubExpert {
   tAttribute<u32> divisor{kSampleTimebaseDivisor};
 
  private:
-  template <class tTest>
-  std::optional<tTimebase> findFixed(const tTest& test) const;
   void findRateOfSource(const tOutputModuleList& modules, tStatus2& status);
   void findSourceOfRate(const tOutputModuleList& modules, tStatus2& status);
   void chooseFastest(const tOutputModuleList& modules, tStatus2& status);
@@ -49,7 +48,7 @@ class tBRXChassisAOTimingSampleTimebaseSubExpert {
   bool spansSegments = false, isRateKnown = false;
 
   // What `resolveForModules` has put in place of a default
-  std::optional<f64> chosenRate;
-  std::optional<tCIWString> chosenSource;
+  tOwnChoice<f64> chosenRate;
+  tOwnChoice<tCIWString> chosenSource;
 };
 }

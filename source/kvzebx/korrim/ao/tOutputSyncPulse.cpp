@@ -1,3 +1,4 @@
+#include "attributeAccess.h"
 #include "controlOperations.h"
 #include "tOutputSyncPulse.h"
 #include "attributeStates.h"
@@ -55,10 +56,7 @@ void tOutputSyncPulse::setSegment(u32 newSegment) {
 }
 
 tCIWString tOutputSyncPulse::expand(const tCIWString& name, tStatus2& status) const {
-  tCIWString expanded;
-  name.checkAllocation(status);
-  terminals->expandTerminalName(name, chassis->device, expanded, status);
-  return expanded;
+  return expandTerminal(*terminals, name, chassis->device, status);
 }
 
 bool tOutputSyncPulse::isSource(const tCIWString& name, tStatus2& status) const {
@@ -71,10 +69,7 @@ bool tOutputSyncPulse::isSourceOnboard(tStatus2& status) const {
   return source.getRequestedValue().empty() || isSource(kSyncPulse, status) || isSource(kSoftware, status) || isSource(kOnboardClock, status);
 }
 
-void tOutputSyncPulse::takeBackChoices(tStatus2& status) {
-  type.setCoercedValue(type.getRequestedValue(), status);
-  delay.setCoercedValue(delay.getRequestedValue(), status);
-}
+void tOutputSyncPulse::takeBackChoices(tStatus2& status) { restoreRequestedValues(status, type, delay); }
 
 void tOutputSyncPulse::chooseTerminal(i32 syncRole, tStatus2& status) {
   if (status.isFatal()) return;

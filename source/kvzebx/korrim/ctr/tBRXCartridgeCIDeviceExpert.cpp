@@ -78,13 +78,7 @@ iChannelExpert* tBRXCartridgeCIDeviceExpert::makeChannel(const tCIWString& name,
   const tCIWString& physicalName = getPhysicalName(place, status);
   for (const auto* list : {&counters, &statusChannels})
     for (const auto& other : list->getAll())
-      if (other->getPhysicalChannelName() == physicalName)
-        tError(kErrorPhysicalChannelInUse)
-            .value(other->name, kUsageChannelName)
-            .value(name, kUsageNewChannel)
-            .value(physicalName, kUsageLineName)
-            .value(place.getComponentGUIDRef(), kUsageDevice)
-            .raise(status);
+      if (other->getPhysicalChannelName() == physicalName) refuseUsedInput(tError(kErrorPhysicalChannelInUse), other->name, name, place, status);
 
   std::unique_ptr<tBRXCartridgeCIChannelExpert> channel(
       newObject<tBRXCartridgeCIChannelExpert>(status, name, task, parentChannel, identity, *terminals, place, status));

@@ -53,8 +53,7 @@ void tBRXCartridgeCITimingExpert::updateFromChannels(tStatus2& status) {
   if (!module) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return;
   if (hasChannels()) {
-    tCIWString source;
-    terminals->expandTerminalName(sampleClockSource.getRequestedValue(), module->device, source, status);
+    const tCIWString source = expandTerminal(*terminals, sampleClockSource.getRequestedValue(), module->device, status);
     maximumSampleRate.setCoercedValue(module->product->timebases->rate / module->product->counters->sampleClockDivisor, status);
     sampleClockSource.setCoercedValue(source, status);
   }

@@ -7,7 +7,6 @@
 KV_REGISTER_CLASS(nKVOVX100::tBRXChassisCIDeviceExpert);
 
 namespace nKVOVX100 {
-using namespace nKVWAJ100;
 
 void tBRXChassisCIDeviceExpert::setUp(tStatus2& status) {
   const tProductDescriptor& product = *identity.product;
@@ -65,12 +64,7 @@ void tBRXChassisCIDeviceExpert::checkSlots(tStatus2& status) {
 }
 
 void tBRXChassisCIDeviceExpert::listModuleSettings(tStatus2& status) {
-  tVector<u32> ids;
-  for (iDeviceExpert* module : children) {
-    auto* id = objectCast<tAttribute<u32>>(module->queryDeviceAttributePtr(kCounterSettingsID, status));
-    if (id && id->getValue(status) != kAllOnes) ids.push_back(id->getCoercedValue());
-  }
-  ids.checkAllocation(status);
+  tVector<u32> ids = collectPrimitiveIDs(children, kCounterSettingsID, status);
   std::ranges::sort(ids);
   ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
   if (!status.isFatal()) subsystem.getSettings().bank.frontEndIDs = std::move(ids);

@@ -11,9 +11,7 @@ void claimErrorOfBase(tStatus2& status) {
 
 bool tBRXChassisCISampleTimebaseSubExpert::isOfOtherDevice(tStatus2& status) const {
   if (!isSet(source) || namesOnboardClock(source.getRequestedValue())) return false;
-  tGUID device;
-  tNString localName;
-  owner->terminals->resolveTerminal(source.getRequestedValue(), owner->chassis->device, device, localName, status);
+  const tGUID device = resolveTerminal(*owner->terminals, source.getRequestedValue(), owner->chassis->device, status).owner;
   return !status.isFatal() && device != owner->chassis->device;
 }
 
@@ -28,12 +26,9 @@ void tBRXChassisCISampleTimebaseSubExpert::resolveTimebase(tStatus2& status) {
 
 void tBRXChassisCISampleTimebaseSubExpert::useFastTerminals(tCIWString& from, tCIWString& to, tStatus2& status) {
   constexpr nTerminals::tName kFastTimebases[] = {nTerminals::k10MHzTimebase, nTerminals::k12_8MHzTimebase, nTerminals::k13_1072MHzTimebase};
-  tGUID device;
-  tNString narrowName;
-  owner->terminals->resolveTerminal(from, owner->chassis->device, device, narrowName, status);
-  const tCIWString localName = toWide(narrowName);
+  const tCIWString localName = resolveTerminal(*owner->terminals, from, owner->chassis->device, status).localName;
   if (std::ranges::any_of(kFastTimebases, [&](nTerminals::tName fast) { return localName == fast; })) addFastSuffix(to);
-  checkAllocations(status, localName, to);
+  to.checkAllocation(status);
 }
 
 void tBRXChassisCISampleClockSubExpert::validate(i32 timingType, tChassisInputChannels& channels, tStatus2& status) {

@@ -33,7 +33,8 @@ void tBRXChassisCITimingExpert::chooseSegment(tStatus2& status) {
   u32 slotMask = 0;
   for (const tBRXCartridgeCITimingExpert* module : activeModules) slotMask |= 1u << module->getSlotIndex() % 32;
   const u32 before = context.segment;
-  moveToSegment(findFirstSegment(slotMask).value_or(before), spansSegments(slotMask), status);
+  const auto [first, isSpanning] = findSegments(getChassisRecord(), slotMask);
+  moveToSegment(first.value_or(before), isSpanning, status);
   if (context.segment != before) armStart.reserveFilterLine(status);
 }
 
@@ -50,8 +51,7 @@ void tBRXChassisCITimingExpert::analyzeTiming(tStatus2& status) {
     pushValue(module->timingType, timingType.getRequestedValue(), status);
     giveSampleClock(*module, status);
   }
-  if (std::ranges::any_of(timebase.exports.getValue(status), [](const tCIWString& terminal) { return !terminal.empty(); }))
-    tError(kErrorAttributeNotSupported).property(kSampleTimebaseExports).raise(status);
+  if (!namesNothing(timebase.exports.getValue(status))) tError(kErrorAttributeNotSupported).property(kSampleTimebaseExports).raise(status);
 
   armStart.validate(status);
   triggers.selectSubExperts(status);

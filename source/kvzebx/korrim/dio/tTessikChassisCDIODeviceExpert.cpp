@@ -114,11 +114,10 @@ void tTessikChassisCDIODeviceExpert::describeSlots(tStatus2& status) {
 
 // The first segment with a module has the task's timing engine.
 void tTessikChassisCDIODeviceExpert::chooseSegment(tStatus2& status) {
-  const bool usesFirst = getSlotsInSegment(getChassis(), device->moduleSlotMask, 0) != 0;
-  const bool usesSecond = getSlotsInSegment(getChassis(), device->moduleSlotMask, 1) != 0;
-  if (usesFirst || usesSecond) segment = usesFirst ? 0 : 1;
+  const auto [first, isSpanning] = findSegments(getChassis(), device->moduleSlotMask);
+  segment = first.value_or(segment);
   getTiming().setSegment(segment, status);
-  getTiming().setSpansSegments(usesFirst && usesSecond, status);
+  getTiming().setSpansSegments(isSpanning, status);
 }
 
 // Compilation

@@ -37,4 +37,23 @@ void addDMAOperations(u32 code, const tPrimitiveRegistration& transfer, nKVPUQDX
   else
     list.addNested(code, transfer, dma);
 }
+
+void setTransferBlock(nKVPUQDX100::iDMADataTransferExpert& dma, u32 attributeID, u64 blockSize, u64 bufferSize, tError&& refusal, tStatus2& status) {
+  if (blockSize != 0 && bufferSize % blockSize != 0)
+    refusal.property(attributeID, kUsageListedProperty).value(blockSize, kUsageRequestedValue).value(bufferSize, kUsageSecondValue).raise(status);
+  dma.set(kDMATransferMultiple, static_cast<i64>(blockSize), status);
+  dma.set(kDMATransferMultipleEnabled, blockSize != 0, status);
+}
+
+void tOutputBlocks::count(u64 samples, nKVOVR100::tOutputTimingControllerSettings& settings) const {
+  const u64 fullBlocks = samples > size ? (samples - 1) / size : 0;
+  settings.firstCount = static_cast<u32>(samples - fullBlocks * size);
+  settings.reloadCount = fullBlocks > 0 ? size : 0;
+  settings.iterations = static_cast<u32>(fullBlocks + 1);
+}
+
+void tOutputBlocks::countEndless(nKVOVR100::tOutputTimingControllerSettings& settings) const {
+  settings.firstCount = settings.reloadCount = size - 1;
+  settings.iterations = maximumCount - 1;
+}
 }

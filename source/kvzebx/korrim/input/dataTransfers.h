@@ -1,7 +1,9 @@
 #pragma once
 #include "controlOperations.h"
 #include "kvpuqdx/dmaExperts.h"
+#include "outputSettings.h"
 #include "tDeviceIdentity.h"
+#include "tError.h"
 
 // What all transfers of samples have in common, in either direction.
 namespace nKVOVX100 {
@@ -30,4 +32,17 @@ void setNetworkEndpoint(nKVPUQDX100::iDMADataTransferExpert& dma, const tDeviceI
 // Of a stream and the primitive that is its end on the device. That one is ready before the stream starts, and stays so until it has stopped.
 void addDMAOperations(u32 code, const tPrimitiveRegistration& transfer, nKVPUQDX100::iDMADataTransferExpert& dma, tControlOperationAdder& adder,
                       tStatus2& status);
+
+// Tells the stream in blocks of how many samples it must move; 0: any. A buffer that holds no whole number of them is refused by `refusal`,
+// the caller's kErrorBufferNotMultipleOfBlock.
+void setTransferBlock(nKVPUQDX100::iDMADataTransferExpert& dma, u32 attributeID, u64 blockSize, u64 bufferSize, tError&& refusal, tStatus2& status);
+
+// The timing engine counts the samples of an output in blocks: one of `firstCount`, and full ones for the rest.
+struct tOutputBlocks {
+  u32 size, maximumCount;
+
+  u64 getMostSamples() const { return u64{size} * maximumCount - 1; }
+  void count(u64 samples, nKVOVR100::tOutputTimingControllerSettings& settings) const;
+  void countEndless(nKVOVR100::tOutputTimingControllerSettings& settings) const;  // as many as it can
+};
 }

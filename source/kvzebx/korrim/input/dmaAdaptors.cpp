@@ -18,10 +18,6 @@ u32 getEndpointBufferSize(iSettingsHost& task, const tGUID& chassis, u32 deviceB
   return status.isFatal() ? 0 : static_cast<u32>(total);
 }
 
-u32 getSlotsInSegment(const tChassisRecord& chassis, u32 slotMask, u32 segment) {
-  return slotMask >> segment * chassis.slotsPerSegment % 32 & chassis.firstSegmentSlots;
-}
-
 void tDMAAdaptorList::build(iSettingsHost* task, const tDeviceIdentity& chassis, u32 slotMask, u32 transferID, tDirection direction,
                             tStatus2& status) {
   withdraw(status);

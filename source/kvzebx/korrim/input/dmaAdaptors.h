@@ -1,6 +1,7 @@
 #pragma once
 #include "controlOperations.h"
 #include "outputSettings.h"
+#include "slotTerminals.h"
 #include "tDeviceIdentity.h"
 #include "tSettingsManager.h"
 
@@ -9,9 +10,6 @@ namespace nKVHARLEK_1_0 {
 // The bytes that a stream to the chassis may have under way: the smallest buffer of its endpoints, and `deviceBytes` behind that one.
 // More than 32 bits hold: -50175.
 u32 getEndpointBufferSize(iSettingsHost& task, const tGUID& chassis, u32 deviceBytes, tStatus2& status);
-
-// The slots of one segment among those of the chassis. In both masks bit 0 is the first slot.
-u32 getSlotsInSegment(const tChassisRecord& chassis, u32 slotMask, u32 segment);
 
 // Bring the samples of a DMA transfer to or from its modules: one adaptor for each segment that has some. The transfer owns the list.
 class tDMAAdaptorList {

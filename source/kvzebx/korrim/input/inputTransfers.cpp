@@ -2,6 +2,7 @@
 #include "attributeAccess.h"
 #include "errorCodes.h"
 #include "runtimeNames.h"
+#include "slotTerminals.h"
 #include "tError.h"
 #include "tSettingsManager.h"
 
@@ -18,7 +19,7 @@ void tChassisInputTransfer::fillAdaptors(tAdaptorTransfer code, tStatus2& status
 
   const tChassisRecord& layout = *chassis.product->chassis;
   for (u32 segment = 0; segment < layout.segmentCount; ++segment) {
-    const u32 slots = (stream.slotMask >> segment * layout.slotsPerSegment) & layout.firstSegmentSlots;
+    const u32 slots = getSlotsInSegment(layout, stream.slotMask, segment);
     if (slots == 0) continue;
     const bool isOwn = segment == stream.segment;
     (isOwn ? fields.taskSegmentAdaptor : fields.otherSegmentAdaptor) = {.slotMask = slots, .reserved = 0, .transferCode = code, .isInput = 1};
@@ -75,15 +76,8 @@ void tBRXChassisInputDMADataTransferSubExpert::describeAcquisition(tStatus2& sta
 
 void tBRXChassisInputDMADataTransferSubExpert::describeBuffer(tStatus2& status) {
   const u64 bufferSize = readValue(*attributes, kInputBufferSize, status);
-  if (stream.blockSize != 0 && bufferSize % stream.blockSize != 0)
-    tError(kErrorBufferNotMultipleOfBlock)
-        .property(kInputTransferBlockSize, kUsageListedProperty)
-        .value(stream.blockSize, kUsageRequestedValue)
-        .value(bufferSize, kUsageSecondValue)
-        .raise(status);
+  setTransferBlock(*dma, kInputTransferBlockSize, stream.blockSize, bufferSize, tError(kErrorBufferNotMultipleOfBlock), status);
   if (stream.blockSize > kAllOnes || bufferSize > kAllOnes) status.setCode(kStatusOverflow, "kvovru");
-  dma->set(kDMATransferMultiple, static_cast<u32>(stream.blockSize), status);
-  dma->set(kDMATransferMultipleEnabled, stream.blockSize != 0, status);
   dma->set(kDMABufferSize, static_cast<i64>(bufferSize), status);
   dma->set(kDMAOverwrite, readValue(*attributes, kOverwriteMode, status) == kOverwrite, status);
   dma->set(kDMAOption53, 3, status);

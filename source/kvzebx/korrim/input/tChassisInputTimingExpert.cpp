@@ -1,3 +1,5 @@
+#include "lists.h"
+#include "syncOffers.h"
 #include "tChassisInputTimingExpert.h"
 #include "errorCodes.h"
 #include "numbers.h"
@@ -7,25 +9,6 @@ namespace nKVOVX100 {
 
 namespace {
 enum : i32 { kErrorTooManySamples = -200306, kErrorTooManyPosttriggerSamples = -200575, kErrorAttributeNeedsModuleName = -201126 };
-
-bool needsTime(u32 id) {
-  constexpr u32 kIDs[] = {kStartTriggerTimescale,
-                          kStartTriggerTime,
-                          kArmStartTime,
-                          kArmStartTimestamp,
-                          kSyncPulseTime,
-                          kSyncPulseTimescale,
-                          kSampleClockTimestampEnable,
-                          kSampleClockTimestamp,
-                          kSampleClockTimestampTimescale,
-                          kStartTriggerTimestampEnable,
-                          kStartTriggerTimestamp,
-                          kStartTriggerTimestampTimescale,
-                          kReferenceTriggerTimestampEnable,
-                          kReferenceTriggerTimestamp,
-                          kReferenceTriggerTimestampTimescale};
-  return std::ranges::count(kIDs, id) != 0;
-}
 
 bool needsFilterLines(u32 id) {
   constexpr tFilterKeys kFilters[] = {kSampleClockFilter, kStartTriggerFilter, kPauseTriggerFilter, kReferenceTriggerFilter, kArmStartFilter};
@@ -80,15 +63,10 @@ void tChassisInputTimingExpert::initializeTriggers(tRouting& routing, bool hasAn
   triggers.initialize(context, status);
 }
 
-void tChassisInputTimingExpert::addModuleTimingExpert(iTimingExpert& module, tStatus2& status) {
-  if (status.isFatal()) return;
-  modules.push_back(&module);
-  modules.checkAllocation(status);
-  modules.clearAllocationFailed();
-}
+void tChassisInputTimingExpert::addModuleTimingExpert(iTimingExpert& module, tStatus2& status) { append(modules, &module, status); }
 
 iAttribute* tChassisInputTimingExpert::getAvailableAttributePtr(u32 id, tStatus2& status) {
-  const bool isHidden = (needsTime(id) && !getChassisRecord().timeSync) || (needsFilterLines(id) && !getChassisRecord().filterLines);
+  const bool isHidden = (needsCommonTime(id) && !getChassisRecord().timeSync) || (needsFilterLines(id) && !getChassisRecord().filterLines);
   return isHidden ? nullptr : attributes.getAttributePtr(id, status);
 }
 
@@ -132,17 +110,6 @@ u32 tChassisInputTimingExpert::getModuleSlotMask(tStatus2& status) const {
   for (iTimingExpert* module : modules)
     if (const auto* timing = objectCast<iBRXCartridgeAITimingExpert>(module, status)) mask |= 1u << timing->getSlotIndex() % 32;
   return mask;
-}
-
-std::optional<u32> tChassisInputTimingExpert::findFirstSegment(u32 slotMask) const {
-  const tChassisRecord& layout = getChassisRecord();
-  for (const u32 segment : {0, 1})
-    if (slotMask & layout.firstSegmentSlots << segment * layout.slotsPerSegment) return segment;
-  return {};
-}
-
-bool tChassisInputTimingExpert::spansSegments(u32 slotMask) const {
-  return findFirstSegment(slotMask) == 0u && findFirstSegment(slotMask & ~getChassisRecord().firstSegmentSlots) == 1u;
 }
 
 void tChassisInputTimingExpert::moveToSegment(u32 segment, bool isSpanning, tStatus2& status) {
@@ -262,11 +229,7 @@ void tChassisInputTimingExpert::fillAcquisition(std::initializer_list<tRouting*>
     routing->getSettings().conflictKind = static_cast<u32>(record.signalMode);
   }
 
-  tVector<u32> controllers;
-  for (iTimingExpert* module : modules)
-    if (auto* id = attributeOf(*module, kTimingControllerSettingsID, status); id && id->getValue(status) != kAllOnes)
-      controllers.push_back(id->getCoercedValue());
-  controllers.checkAllocation(status);
+  tVector<u32> controllers = collectPrimitiveIDs(modules, kTimingControllerSettingsID, status);
   if (!status.isFatal()) owner->fields.bank.timingIDs = std::move(controllers);
 }
 

@@ -68,8 +68,6 @@ class tChassisInputTimingExpert : public tTimingExpertWithoutContainers,
 
   // Steps of `analyzeTiming`.
   u32 getModuleSlotMask(tStatus2& status) const;
-  std::optional<u32> findFirstSegment(u32 slotMask) const;  // that has one of these slots
-  bool spansSegments(u32 slotMask) const;
   virtual void moveToSegment(u32 segment, bool isSpanning, tStatus2& status);  // only where the chassis has two
   void beginAnalysis(tStatus2& status);                                        // joins a sync domain, and takes the engine asked for
   void chooseTimingType(tStatus2& status);                                     // unless it is set: a clock when there is a rate

@@ -2,10 +2,7 @@
 
 namespace nKVOVX100 {
 tCIWString tChassisTimingContext::expand(const tCIWString& terminal, tStatus2& status) const {
-  tCIWString name;
-  terminal.checkAllocation(status);
-  if (!status.isFatal()) terminals->expandTerminalName(terminal, chassis->device, name, status);
-  return name;
+  return expandTerminal(*terminals, terminal, chassis->device, status);
 }
 
 bool tChassisTimingContext::isSame(const tCIWString& first, const tCIWString& second, tStatus2& status) const {

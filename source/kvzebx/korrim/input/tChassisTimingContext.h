@@ -15,24 +15,4 @@ struct tChassisTimingContext : tChassisTriggerContext {
   u32 segment = 0;
   bool spansSegments = false;
 };
-
-// A value that an analysis pushes into an attribute of its own expert. The next one takes it back first, lest it pass for a wish.
-template <class T>
-class tOwnChoice {
- public:
-  void push(tAttribute<T>& attribute, std::type_identity_t<T> value, tStatus2& status) {
-    if constexpr (tHasAllocationFlag<T>) value.checkAllocation(status);
-    pushValue(attribute, value, status);
-    if (!status.isFatal()) pushed = std::move(value);
-  }
-  void withdraw(tAttribute<T>& attribute, tStatus2& status) {  // unless somebody has set another since
-    if (attribute.getState() == nKVVIQ200::kStateExpert && pushed == attribute.getRequestedValue()) attribute.resetToDefault(status);
-    if (!status.isFatal()) pushed.reset();
-  }
-
- private:
-  std::optional<T> pushed;
-};
-
-constexpr u32 modifiersOf(i32 edge) { return edge == kFalling ? kInvertSignal : kKeepSignal; }  // of a route
 }

@@ -4,13 +4,13 @@
 #include "controlOperations.h"
 #include "digitalTriggerKinds.h"
 #include "kvqyai/utilities.h"
+#include "slotTerminals.h"
 #include "tChassisTimeTriggerSubExpert.h"
 #include "triggerErrors.h"
 #include "triggerSources.h"
 #include <limits>
 
 namespace nKVOVX100 {
-using namespace nKVWAJ100;
 
 struct tTriggerSlot {  // what tells the three triggers of an engine apart
   struct tRetriggerKeys {
@@ -167,11 +167,7 @@ void tChassisTriggerHolder::coerceWindow(tAttribute<f64>& attribute, tStatus2& s
 }
 
 void tChassisTriggerHolder::expandTerminals(tStatus2& status) {
-  const auto expand = [&](const tCIWString& name) {
-    tCIWString fullName;
-    context.terminals->expandTerminalName(name, context.chassis->device, fullName, status);
-    return fullName;
-  };
+  const auto expand = [&](const tCIWString& name) { return expandTerminal(*context.terminals, name, context.chassis->device, status); };
   if (status.isFatal()) return;
   tVector<tCIWString> fullNames;
   for (const tCIWString& name : exports.getRequestedValue()) fullNames.push_back(expand(name));

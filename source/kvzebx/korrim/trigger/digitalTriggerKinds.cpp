@@ -1,5 +1,7 @@
 #include "digitalTriggerKinds.h"
 
+#include "slotTerminals.h"
+
 namespace nKVOVX100 {
 void tBRXChassisNoneTriggerSubExpert::compile(tRouteEnds& route, tStatus2& status) {
   if (!status.isFatal()) route.source = toWide(idleTerminal);
@@ -12,9 +14,7 @@ void tBRXChassisDigitalTriggerSubExpert::initialize(const tChassisTriggerContext
 }
 
 void tBRXChassisDigitalTriggerSubExpert::prepare(tStatus2& status) {
-  tCIWString fullName;
-  context->terminals->expandTerminalName(source.getValue(status), context->chassis->device, fullName, status);
-  source.setCoercedValue(fullName, status);
+  source.setCoercedValue(expandTerminal(*context->terminals, source.getValue(status), context->chassis->device, status), status);
 }
 
 void tBRXChassisDigitalTriggerSubExpert::compile(tRouteEnds& route, tStatus2& status) {

@@ -5,7 +5,6 @@
 #include "triggerErrors.h"
 
 namespace nKVOVX100 {
-using namespace nKVWAJ100;
 using nKVVIQ200::kStateDefault;
 
 namespace {
@@ -28,9 +27,7 @@ void tTriggerExpert::initialize(iTaskFacade* task, const tDeviceIdentity& newCha
   attributes.add(std::tie(type, terminal), status);
   outputRoute.initialize(task, newChassis, newTerminals, attributes, status);
 
-  tCIWString fullName;
-  terminals->expandTerminalName(destination, chassis->device, fullName, status);
-  terminal.setAllValues(fullName, status);
+  terminal.setAllValues(expandTerminal(*terminals, destination, chassis->device, status), status);
 }
 
 void tTriggerExpert::setSegment(u32 newSegment) {

@@ -1,3 +1,4 @@
+#include "lists.h"
 #include "tBRXChassisWatchdogTimerDeviceExpert.h"
 #include "codeTable.h"
 #include "errorCodes.h"
@@ -12,7 +13,6 @@
 KV_REGISTER_CLASS(nKVOVX100::tBRXChassisWatchdogTimerDeviceExpert);
 
 namespace nKVOVX100 {
-using namespace nKVWAJ100;
 using nKVOVR100::findOutputProduct, nKVOVR100::getDeviceOfChannel;
 
 namespace {
@@ -162,10 +162,7 @@ void tBRXChassisWatchdogTimerDeviceExpert::watchRemoval(const tCIWString& module
     return;
   std::unique_ptr<tRemoval> removal(newObject<tRemoval>(status));
   if (removal) removal->initialize(task, module, {"nKVOVR100::tBRXCartridgeRemovalSupervisor", kRemovalKind}, status);
-  if (status.isFatal()) return;
-  removals.push_back(std::move(removal));
-  removals.checkAllocation(status);
-  removals.clearAllocationFailed();  // the list is as it was, and good for another try
+  append(removals, std::move(removal), status);
 }
 
 // The host knows which names are counters that can have an output: let it try a pulse train on them.

@@ -1,6 +1,7 @@
 // How the device expert of lines finds those that the user's two lists of change detection name.
 #include "errorCodes.h"
 #include "kvzodcf/tZODConfiguration.h"
+#include "slotTerminals.h"
 #include "tQRT5CDIODeviceExpert.h"
 
 namespace nKVOVX100 {
@@ -9,7 +10,6 @@ using nKVZODCF100::tPhysicalChannelRecord;
 namespace {
 constexpr i32 kErrorNoLinesToWatch = -200751;
 
-bool namesNothing(const tVector<tCIWString>& names) { return std::ranges::all_of(names, &tCIWString::empty); }
 }
 
 void tQRT5CDIODeviceExpert::selectChangeDetectionLines(tStatus2& status) {

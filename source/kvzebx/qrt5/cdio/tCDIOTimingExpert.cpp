@@ -1,5 +1,6 @@
 #include "tCDIOTimingExpert.h"
 
+#include "syncOffers.h"
 #include "tDefault.h"
 
 namespace nKVOVX100 {
@@ -8,21 +9,6 @@ using namespace nKVWAJ100;
 namespace {
 constexpr i32 kErrorCannotRetrigger = -201320;
 constexpr u32 kSmallestDivisor = 2, kLargestDivisor = kAllOnes, kShortestStartDelay = 2;
-
-bool needsAbsoluteTime(u32 id) {
-  constexpr u32 kIDs[] = {kStartTriggerTimescale,
-                          kStartTriggerTime,
-                          kStartTriggerTimestampEnable,
-                          kStartTriggerTimestamp,
-                          kSampleClockTimestamp,
-                          kStartTriggerTimestampTimescale,
-                          kReferenceTriggerTimestampEnable,
-                          kReferenceTriggerTimestamp,
-                          kReferenceTriggerTimestampTimescale,
-                          kSampleClockTimestampEnable,
-                          kSampleClockTimestampTimescale};
-  return std::ranges::count(kIDs, id) > 0;
-}
 }
 
 tCDIOTimingExpert::tCDIOTimingExpert(const tCDIOTimingTraits& traits)
@@ -47,7 +33,7 @@ void tCDIOTimingExpert::initialize(iTaskFacade* newTask, iTerminalUtilities& new
 
   syncDomain.initialize(task, identity, attributes, status);
   if (keepsTime()) {
-    timeTriggerRouting.initialize(task, {}, {.supervisor = "nKVOVR100::tUnknownTimeTriggerDeferredRoutingSupervisor", .where = kInProcess}, status);
+    timeTriggerRouting.initialize(task, {}, kTimeTriggerRouting, status);
     timeTriggerRouting.getSettings().destinationQueryPrimitiveID = getPrimitiveID();
   }
   startTrigger.initialize(task, identity, *terminals, attributes, traits.startTrigger, timeTriggerRouting, status);
@@ -69,7 +55,7 @@ void tCDIOTimingExpert::reserveFilterLines(tStatus2& status) {
 iAttribute* tCDIOTimingExpert::queryTimingAttributePtr(u32 id, tStatus2& status) {
   iAttribute* attribute = attributes.getAttributePtr(id, status);
   if (!attribute) return nullptr;
-  if (needsAbsoluteTime(id)) return keepsTime() ? attribute : nullptr;
+  if (needsCommonTime(id)) return keepsTime() ? attribute : nullptr;
   if ((id == kTiming8941 || id == kTiming8942 || id == kTiming8943) && !capabilities->digitalExtension->hasSampleClockFilter) return nullptr;
   updateTimingTerminalAttribute({identity, *terminals, traits.terminalAttributes, segment}, attribute, status);
   return attribute;
@@ -272,10 +258,9 @@ void tCDIOTimingExpert::addControlOperations(u32 code, tControlOperationAdder& a
 // Synchronization
 
 void tCDIOTimingExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classNames, tStatus2& status) {
-  if (status.isFatal()) return;
-  if (keepsTime()) classNames.add("nKVZEP100::tBRXTimeSyncStrategy", status);
-  classNames.add("nKVZEP100::tBRXHybridTimeSyncStrategy", status);
-  classNames.add(traits.syncStrategy, status);
+  const tStrategyOffer offers[] = {
+      {.className = "nKVZEP100::tBRXTimeSyncStrategy", .needsTime = true}, {"nKVZEP100::tBRXHybridTimeSyncStrategy"}, {traits.syncStrategy}};
+  offerStrategies(offers, tModuleMix::kAny, keepsTime(), classNames, status);
 }
 
 void tCDIOTimingExpert::waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) {

@@ -7,7 +7,6 @@
 
 namespace nKVOVX100 {
 using namespace nKVPUQDR100;
-using namespace nKVWAJ100;
 
 void tDMAStreamBuilder::setUpTransfer(const char* supervisor, tStatus2& status) {
   if (!capabilities->isOnBus() && capabilities->getConnection() != tConnection::kNetworkChassis) return;
@@ -21,8 +20,9 @@ bool tDMAStreamBuilder::configureDMA(tStatus2& status) {
   if (!dma) errorOf(side.sourceFile, kStatusUnexpected).raise(status);
   if (status.isFatal()) return false;
 
-  setBlockSize(status);
-  if (deviceNode->bufferSize > kAllOnes) errorOf(side.sourceFile, kStatusOverflow).raise(status);
+  const u64 blockSize = deviceNode->transferBlockSize;
+  setTransferBlock(*dma, side.blockSizeID, blockSize, deviceNode->bufferSize, errorOf(side.sourceFile, kErrorBufferNotMultipleOfBlock), status);
+  if (blockSize > kAllOnes || deviceNode->bufferSize > kAllOnes) errorOf(side.sourceFile, kStatusOverflow).raise(status);
   setWaiting(status);
   dma->setDeviceGUID(getDevice().device, status);
   dma->setSampleRate(deviceNode->sampleRate, status);
@@ -32,19 +32,6 @@ bool tDMAStreamBuilder::configureDMA(tStatus2& status) {
   dma->set(kDMATransferOption1, kFamilyTransferOption1, status);
   dma->set(kDMATransferOption2, kFamilyTransferOption2, status);
   return !status.isFatal();
-}
-
-void tDMAStreamBuilder::setBlockSize(tStatus2& status) {
-  const u64 blockSize = deviceNode->transferBlockSize;
-  if (blockSize != 0 && deviceNode->bufferSize % blockSize != 0)
-    errorOf(side.sourceFile, kErrorBufferNotMultipleOfBlock)
-        .property(side.blockSizeID, kUsageListedProperty)
-        .value(blockSize, kUsageRequestedValue)
-        .value(deviceNode->bufferSize, kUsageSecondValue)
-        .raise(status);
-  if (blockSize > kAllOnes) errorOf(side.sourceFile, kStatusOverflow).raise(status);
-  dma->set(kDMATransferMultiple, static_cast<i64>(blockSize), status);
-  dma->set(kDMATransferMultipleEnabled, blockSize != 0, status);
 }
 
 void tDMAStreamBuilder::setWaiting(tStatus2& status) {
@@ -62,8 +49,7 @@ void tDMAStreamBuilder::setBusOptions(tDirection direction, tStatus2& status) {
 }
 
 void tDMAStreamBuilder::setDataPath(tStatus2& status) {
-  constexpr u32 kDataPathCount = 3;
-  if (const u32 path = getDevice().product->transfer->dataPath; path < kDataPathCount) dma->set(kDMALocalSubKind, path, status);
+  if (const u32 path = getDevice().product->transfer->dataPath; path <= kLastDataPath) dma->set(kDMALocalSubKind, path, status);
 }
 
 tDMAConfigParamBlock tDMAStreamBuilder::describeWords(tStatus2& status) const {

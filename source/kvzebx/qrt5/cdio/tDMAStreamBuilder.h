@@ -36,7 +36,6 @@ class tDMAStreamBuilder : public tCDIOStreamBuilder {
   std::unique_ptr<nKVPUQDX100::iDMADataTransferExpert> dma;
 
  private:
-  void setBlockSize(tStatus2& status);
   void setWaiting(tStatus2& status);
 
   const tSide side;

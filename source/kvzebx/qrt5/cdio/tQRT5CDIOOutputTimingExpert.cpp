@@ -1,6 +1,7 @@
 #include "tQRT5CDIOOutputTimingExpert.h"
 
 #include "attributeHashes.h"
+#include "dataTransfers.h"
 #include "runtimeNames.h"
 
 namespace nKVOVX100 {
@@ -56,26 +57,18 @@ void tQRT5CDIOOutputTimingExpert::fillSettings(u64 bufferSize, tStatus2& status)
   settings.isUnbuffered = timingType.getValue(status) == kSampleClock && bufferSize == 0 && capabilities->isOnBus();
 }
 
-// The engine counts one block of `firstCount` samples, and full ones for the rest.
 void tQRT5CDIOOutputTimingExpert::fillCounts(bool isEndless, tStatus2& status) {
-  constexpr u32 kFullBlock = kAllOnes, kEndlessCount = kFullBlock - 1;
-  constexpr u64 kFewest = 2, kMost = u64{kFullBlock} * kFullBlock - 1;
-  nKVOVR100::tOutputTimingControllerSettings& settings = controller.getSettings();
-  if (isEndless) {
-    settings.firstCount = settings.reloadCount = settings.iterations = kEndlessCount;
-    return;
-  }
+  constexpr tOutputBlocks kBlocks{kAllOnes, kAllOnes};
+  constexpr u64 kFewest = 2;
+  if (isEndless) return kBlocks.countEndless(controller.getSettings());
 
-  if (const u64 requested = samplesPerChannel.getRequestedValue(); requested < kFewest || requested > kMost)
+  if (const u64 requested = samplesPerChannel.getRequestedValue(); requested < kFewest || requested > kBlocks.getMostSamples())
     return refuse(kErrorUnsupportedValue)
         .attribute(samplesPerChannel, kUsageProperty, kUsageRequestedValue)
-        .value(kMost, kUsageMaximum)
+        .value(kBlocks.getMostSamples(), kUsageMaximum)
         .value(kFewest, kUsageMinimum)
         .raise(status);
-  const u64 count = samplesPerChannel.getValue(status), fullBlocks = (count - 1) / kFullBlock;
-  settings.firstCount = static_cast<u32>(count - fullBlocks * kFullBlock);
-  settings.reloadCount = fullBlocks == 0 ? 0 : kFullBlock;
-  settings.iterations = static_cast<u32>(fullBlocks + 1);
+  kBlocks.count(samplesPerChannel.getValue(status), controller.getSettings());
 }
 
 void tQRT5CDIOOutputTimingExpert::addRouteOperations(u32 code, tControlList& list) {

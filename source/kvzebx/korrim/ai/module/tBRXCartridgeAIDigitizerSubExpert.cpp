@@ -48,13 +48,7 @@ iChannelExpert* tBRXCartridgeAIDigitizerSubExpert::createChannel(const tCIWStrin
   if (status.isFatal()) return nullptr;
   const tCIWString& physicalName = place.getPhysicalChannelNameVtrRef().front();
   for (const auto& other : channels.getAll())
-    if (other->getPhysicalName() == physicalName)
-      tError(kErrorPhysicalChannelInUse)
-          .value(other->getName(), kUsageChannelName)
-          .value(name, kUsageNewChannel)
-          .value(physicalName, kUsageLineName)
-          .value(place.getComponentGUIDRef(), kUsageDevice)
-          .raise(status);
+    if (other->getPhysicalName() == physicalName) refuseUsedInput(tError(kErrorPhysicalChannelInUse), other->getName(), name, place, status);
 
   const tAIModule owner{&task, &module, calibrationData, frontEnd.getPrimitiveID()};
   std::unique_ptr<tBRXCartridgeAIChannelExpert> channel(newObject<tBRXCartridgeAIChannelExpert>(status, name, place, parentChannel, owner, status));

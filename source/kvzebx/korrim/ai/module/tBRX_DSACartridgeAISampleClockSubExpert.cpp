@@ -17,7 +17,7 @@ void tBRX_DSABaseCartridgeAISampleClockSubExpert::beginAnalysis(tStatus2& status
   if (getTable().records.empty()) status.setCode(kStatusNullReference, "kvovru");
 
   // What an earlier analysis has made of these must not narrow this one.
-  for (tAttribute<f64>* attribute : {&rate, &maximumRate}) attribute->setCoercedValue(attribute->getRequestedValue(), status);
+  restoreRequestedValues(status, rate, maximumRate);
   oversampling = nullptr;
 }
 

@@ -2,12 +2,6 @@
 #include "capabilityLookups.h"
 
 namespace nKVOVX100 {
-tCIWString tModuleTiming::expand(const tCIWString& terminal, const tGUID& device, tStatus2& status) const {
-  tCIWString expanded;
-  terminal.checkAllocation(status);
-  terminals.expandTerminalName(terminal, device, expanded, status);
-  return expanded;
-}
 
 tCIWString tModuleTiming::getTimerTerminal(tStatus2& status) const {
   if (limits.timerSource == tTimerSource::kSlotTimer) return getSlotTerminal(kSlotTimer, status);

@@ -1,5 +1,6 @@
 #pragma once
 #include "inputTimingSettings.h"
+#include "slotTerminals.h"
 #include "tAIScanlist.h"
 #include "tRouteSet.h"
 #include "tZEBAttributeMap.h"
@@ -30,9 +31,10 @@ struct tModuleTiming {
   const tTimebaseRecord& timebases = *module.product->timebases;
 
   tCIWString getSlotTerminal(const char* line, tStatus2& status) const { return slotTerminal(terminals, module.parent, slot, line, status); }
-  tCIWString expandOnModule(const tCIWString& terminal, tStatus2& status) const { return expand(terminal, module.device, status); }
-  tCIWString expandOnChassis(const tCIWString& terminal, tStatus2& status) const { return expand(terminal, module.parent, status); }
-  tCIWString expand(const tCIWString& terminal, const tGUID& device, tStatus2& status) const;
+  tCIWString expandOnModule(const tCIWString& terminal, tStatus2& status) const { return expandTerminal(terminals, terminal, module.device, status); }
+  tCIWString expandOnChassis(const tCIWString& terminal, tStatus2& status) const {
+    return expandTerminal(terminals, terminal, module.parent, status);
+  }
   tCIWString getTimerTerminal(tStatus2& status) const;  // that starts conversions: the slot's timer or "Software"; neither: -50256
 
   u32 getADCTimingCode(tAIScanlist::tValueKind kind, tStatus2& status) const { return channels.getADCTimingCode(converter.modes, kind, status); }
