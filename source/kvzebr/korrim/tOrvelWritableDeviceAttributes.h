@@ -15,7 +15,7 @@ class tOrvelWritableDeviceAttributes : public virtual nKVHUV100::iWriteableDevic
  private:
   struct tSupply {
     f64 voltage;
-    i32 kind;  // kDC, kAC, 16147
+    i32 kind;  // kDC, kAC, kACAndDC
   };
   u32 findChannel(u32 attributeID, const tCIWString& name, tStatus2& status) const;
   tSupply readSupply(u32 channel, tStatus2& status) const;

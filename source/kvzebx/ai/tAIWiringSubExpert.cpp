@@ -29,6 +29,7 @@ constexpr tModePins kQ632Pins[] = {{{0, 1, 2, 4, 10}, {0, 8}},
                                    {{8, 9, 15, 16}, {kNoKey, kNoKey, 400, 8}},
                                    {{13, 14}, {kNoKey, 440, 400, 8}},
                                    {{17}, {0, kNoKey, 400, 8}}};
+// By the values of kStrainGageBridgeType.
 constexpr tCodeRow<const char16_t*> kGageDiagrams[] = {{u"Strain Gage Full Bridge 2 NoSC", 10184},     {u"Strain Gage Full Bridge 3 NoSC", 10185},
                                                        {u"Strain Gage Half Bridge 1 NoSC", 10188},     {u"Strain Gage Half Bridge 2 NoSC", 10189},
                                                        {u"Strain Gage Quarter Bridge 1 NoQBC", 10271}, {u"Strain Gage Quarter Bridge 2 NoSC", 10272}};
