@@ -55,7 +55,7 @@ endforeach()
 add_library(task_kinds STATIC tests/tasks/taskKinds.cpp tests/tasks/tTaskRig.cpp tests/tasks/tUserTask.cpp)
 target_include_directories(task_kinds PUBLIC $<TARGET_PROPERTY:entry_points,INTERFACE_INCLUDE_DIRECTORIES>)
 target_link_libraries(task_kinds PUBLIC world)
-foreach(subject history faults concurrency)
+foreach(subject history faults concurrency storing)
   kv_test(${subject} NEEDS task_kinds FILES tests/tasks/${subject}_test.cpp)
 endforeach()
 

@@ -161,6 +161,10 @@ tObject* tHostChannelExpert::queryChannelExpertInterfaceChainToParent(const tCla
 tObject* tHostChannelExpert::queryChannelExpertInterfaceChainToChild(const tClass& wanted, tStatus2&) {
   return wanted == nKVVUX100::classOf<iChannelExpert>() ? this : nullptr;
 }
+void tHostChannelExpert::exportChannelAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {
+  own.exportAll(writer, status);
+  if (parent && !status.isFatal()) parent->exportChannelAttributes(writer, status);
+}
 
 tPlainDevice::tPlainDevice(u32 taskNumber, nKVVIQ200::iAttributeOwner* owner) : taskNumber(taskNumber), timing(taskNumber, owner) {
   timing.add(kSampleTimingType, kSampleMode, kSampleRate, kSampleTimebaseDivisor, kSamplesPerChannel, kHardwareTimedOnDemand, kWatchdogInteraction);

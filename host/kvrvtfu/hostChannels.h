@@ -54,7 +54,7 @@ class tHostChannelExpert : public iChannelExpert {
   iAttribute* queryChannelAttributePtr(u32 id, tStatus2& status) override;
   tObject* queryChannelExpertInterfaceChainToParent(const tClass& wanted, tStatus2& status) override;
   tObject* queryChannelExpertInterfaceChainToChild(const tClass& wanted, tStatus2& status) override;
-  void exportChannelAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override { own.exportAll(writer, status); }
+  void exportChannelAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override;
   const tHostAttributes& getOwnAttributes() const { return own; }
   void setPhysicalChannels(i32 channelType, const tVector<tCIWString>& names, tStatus2& status);  // of a channel without parent
 

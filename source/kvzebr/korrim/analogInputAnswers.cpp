@@ -81,7 +81,7 @@ tRanges findRanges(const tInputRangeTable& table, const tChannelRecord& channel,
   query.negativeInput = channel.negativeInput;
   query.usage = usage;
   query.findMatchingConstraints(status);
-  return query.ranges;
+  return std::move(query.ranges);
 }
 
 template <tScaledDecimal tScaledDecimalRange::*tLimit>

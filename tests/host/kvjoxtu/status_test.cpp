@@ -106,6 +106,26 @@ TEST(description, findsAndReplacesItems) {
   EXPECT_EQ(status, kStatusUnexpected);
 }
 
+TEST(reportable, ofEachKindCrossesAStream) {
+  i32 status = 0;
+  const auto cross = [&](const iReportable& sent, const iReportable& other) {
+    nKVVUX100::tTypedStream stream;
+    nKVVUX100::writeObject(stream, &sent, status);
+    const std::unique_ptr<iReportable> read(nKVVUX100::objectCast<iReportable>(nKVVUX100::readObject(stream, status)));
+    return read && read->equals(sent, status) && !read->equals(other, status);
+  };
+  const auto crossValue = [&]<class T>(T sent, T other) {
+    return cross(tIntrinsicTypeReportable<T>(sent, status), tIntrinsicTypeReportable<T>(other, status));
+  };
+  EXPECT_TRUE(cross(tPropertyIDReportable(4932), tPropertyIDReportable(4933)));
+  EXPECT_TRUE(cross(tEnumPropertyReportable(4932, {10, -1}, status), tEnumPropertyReportable(4932, 10, status)));
+  EXPECT_TRUE(cross(tGUIDReportable(nKVVUX100::tGUID::createNew(status)), tGUIDReportable()));
+  EXPECT_TRUE(crossValue(i32{-3}, i32{3}));
+  EXPECT_TRUE(crossValue(u32{3}, u32{4}));
+  EXPECT_TRUE(crossValue(u64{1} << 40, u64{0}));
+  EXPECT_EQ(status, 0);
+}
+
 TEST(reportable, equalsItsOwnKindOnly) {
   i32 status = 0;
   const tIntrinsicTypeReportable<f64> one(1.0, status), same(1.0, status), none(NAN, status);

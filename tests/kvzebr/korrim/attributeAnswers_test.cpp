@@ -1,7 +1,9 @@
 #include "attributeAnswers.h"
 #include <gmock/gmock.h>
 #include "askDevice.h"
+#include "lackOfMemory.h"
 #include "tAttributeReflector.h"
+#include "tTestBank.h"
 #include "tTestWorld.h"
 
 using namespace nHostTest;
@@ -39,6 +41,8 @@ TEST_F(answersOfDevices, tellTheRatesOfAnalogInputs) {
       EXPECT_THAT(ask(device, kDeviceTypicalInputClockRates, status), ElementsAre(isModule ? clockRate : 1000));
       EXPECT_EQ(ask(device, kDeviceTypicalInputRate, status), isModule ? onDemandRate : 500);
       EXPECT_EQ(ask(device, kDeviceInputBufferSize, status), 8188);
+      EXPECT_EQ(ask(device, kDeviceIsOnDemandOnly, status), 0u);
+      EXPECT_THAT(ask(device, kDevice9019, status), IsEmpty());
       EXPECT_EQ(ask(device, kDeviceInputResolution, status), 24);
       EXPECT_EQ(ask(device, kDeviceScanListSize, status), isModule ? 0u : 4095u);
       EXPECT_THAT(ask(device, kDeviceInputTriggers, status), ElementsAre(12491));
@@ -98,6 +102,34 @@ TEST_F(answersOfDevices, listRangesFromZeroOnFirst) {
   EXPECT_THAT(ask(bank, kDeviceVoltageRanges, status), ElementsAre(0, 5, -0.2, 0.2, -8, 9));
   EXPECT_THAT(ask(bank, kDeviceCurrentRanges, status), ElementsAre(-0.02, 0.015));
   EXPECT_EQ(status, 0);
+
+  const tCIWString channel = u"ai0";
+  tVector<f64> ranges, highs;  // a list that lacks a range is no answer
+  EXPECT_EQ(sweepAllocations({.work =
+                                  [&](tStatus2& own) {
+                                    ranges = ask(bank, kDeviceVoltageRanges, own);
+                                    highs = ask(bank, kDeviceInputRangeHighs, own, channel);
+                                    checkAllocations(own, ranges, highs);
+                                  },
+                              .observe = [&] { return testing::PrintToString(ranges) + testing::PrintToString(highs); }}),
+            "");
+}
+
+TEST_F(answersOfDevices, listFiltersAndExcitations) {
+  static constexpr f64 kCutoffs[] = {50, 60};
+  static constexpr tExcitationRecord kCurrent{tExcitationOrigin::kInternal, {4, -3, kCurrentQuantity}}, kVoltage{tExcitationOrigin::kInternal, {5}};
+  static constexpr const tExcitationRecord* kExcitations[] = {&kCurrent, &kVoltage, &kNoExcitation};
+  static constexpr tExcitationTable kTable{.current = &kCurrent, .voltage = &kVoltage, .excitations = kExcitations};
+  tTestBank variant(tTestBank::kP4410);
+  variant.frontEnd.excitation = &kTable;
+  tTestWorld world(variant.getChassis(), {variant.getNumber()});
+  auto& bank = open(world.modules[0], find(variant.getNumber()));
+  EXPECT_THAT(ask(bank, kDeviceExcitationVoltages, status), ElementsAre(0, 5));
+  EXPECT_THAT(ask(bank, kDeviceExcitationCurrents, status), ElementsAre(0, 0.004));
+  EXPECT_EQ(refuse(bank, kDeviceFilterCutoffs), -200197);
+  variant.frontEnd.filterCutoffs = kCutoffs;
+  EXPECT_THAT(ask(bank, kDeviceFilterCutoffs, status), ElementsAre(50, 60));
+  EXPECT_EQ(status, 0);
 }
 
 TEST_F(answersOfDevices, tellOfAnalogOutputs) {
@@ -125,6 +157,18 @@ TEST_F(answersOfDevices, tellOfAnalogOutputs) {
   EXPECT_EQ(ask(module, kDeviceOutputCount, status), 4);
   EXPECT_EQ(ask(module, kDeviceOutputMinimum, status), -10);
   EXPECT_EQ(ask(module, kDeviceHasOutputClock, status), 1u);
+  EXPECT_EQ(ask(module, kDeviceOutputResolution, status), 16);
+  output.offsets = std::span(kMagnitudes).first(1);
+  EXPECT_THAT(ask(module, kDeviceOutputOffsets, status), ElementsAre(5));
+  static constexpr tTypicalRates kRates{.input = 100, .output = 700};
+  product.typicalRates = &kRates;
+  EXPECT_EQ(ask(module, kDeviceTypicalOutputRate, status), 700);
+  static constexpr tUsage kCurrentOnly[] = {tUsage::kOutputCurrent};
+  static constexpr tChannelRecord kCurrentOutputs[] = {{.name = u"ao0", .usages = kCurrentOnly}};
+  static constexpr tChannelTable kChannels{.analogOutputs = kCurrentOutputs};
+  product.channels = &kChannels;
+  EXPECT_THAT(ask(module, kDeviceOutputCurrentRanges, status), ElementsAre(0, 0.02));
+  EXPECT_EQ(refuse(module, kDeviceOutputVoltageRanges), kNotAnswered);
 
   const f64 timebase = product.timebases->rate;
   EXPECT_EQ(ask(module, kDeviceOutputRate, status), timebase / 800);

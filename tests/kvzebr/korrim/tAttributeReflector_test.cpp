@@ -40,7 +40,9 @@ TEST_F(anAttributeReflector, answersForChassisAndBank) {
   EXPECT_EQ(ask(*chassis, kDeviceTimestampCount, status), 4u);
   EXPECT_EQ(ask(*chassis, kDeviceTypicalCounterRate, status), 900.0);
   EXPECT_EQ(ask(*chassis, kDeviceCounterTimebaseRate, status), 80e6);
+  EXPECT_EQ(ask(*chassis, kDeviceCounterResolution, status), 32u);
   EXPECT_EQ(ask(*chassis, tAttributeKey<u32>{kDeviceCounterOutput9506}, status), 4u);
+  EXPECT_THAT(ask(*chassis, tAttributeKey<tVector<i32>>{kDeviceCounterInputSampleModes}, status), testing::ElementsAre(10178, 10123));
   EXPECT_EQ(ask(*bank, kDeviceTimeTriggerCount, status), 0u);
   for (const u32 counters : {9042u, 9035u, 9036u, 9506u, 10635u, 10634u}) EXPECT_EQ(refuse(*bank, counters), -200197) << counters;
   EXPECT_EQ(status, 0);

@@ -55,6 +55,16 @@ TEST(tOrvelBankDriverClient, offersWhatABankCanDo) {
   for (const tLEDState& state : states) EXPECT_EQ(state.state, state.channelIndex == 2 ? 8u : 0u);
 }
 
+TEST(tOrvelBankDriverClient, tellsItsBankBeforeAndAfterAReset) {
+  tOpenBank open;
+  auto* adapter = open.query<nKVWAJ100::iDriverClientCompatibilityAdapter>();
+  const tRecorder recorder;
+  adapter->preReset(open.status);
+  adapter->postReset(open.status);
+  ASSERT_EQ(recorder.listRequests(), "device 2, device 3");
+  EXPECT_EQ(recorder.getRequests()[0].device, open.bank);
+}
+
 TEST(tOrvelBankDriverClient, readsSensorDataSheetsOfBridgeBanks) { EXPECT_TRUE(tOpenBank(0x7943, 0x7942).query<iTEDSCommunicator>()); }
 
 TEST(tOrvelBankDriverClient, answersAttributesButTakesNone) {

@@ -1,5 +1,6 @@
 #include "oversampleRoute.h"
 #include <gtest/gtest.h>
+#include "tTestBank.h"
 #include "tTestWorld.h"
 
 namespace nKVHARLEK_1_0 {
@@ -42,6 +43,24 @@ TEST(oversampleRoute, renamesTheEndsByTheRulesOfTheTaker) {
     EXPECT_EQ(source, row.renamed);
     EXPECT_EQ(destination, row.isFast ? u"/Dev1/Slot1/ExportOversampleHF" : u"/Dev1/Slot1/ExportOversample");
   }
+}
+
+TEST(oversampleRoute, refusesSourcesThatAModuleCannotFollow) {
+  const nHostTest::tTestBank variant(nHostTest::tTestBank::kReferenceClock);
+  nHostTest::tTestWorld world(variant.getChassis(), {variant.getNumber(), variant.getNumber()});
+  world.hardware.addChassis(u"Dev2", 0x7943, {0x7942});
+  const tTerminals terminals = openTerminals(&world.task, world.status);
+  const tDeviceIdentity bank = identifyDevice(world.modules[0], u"", world.status);
+  const auto follow = [&](tCIWString source) {
+    tStatus2 status;
+    tCIWString destination = u"/Dev1/Slot1/ExportOversample";
+    useFastTerminals({tOversampleTaker::kInputModule, bank, world.task, *terminals, kNotSynchronized}, source, destination, status);
+    return status.getCode();
+  };
+  EXPECT_EQ(follow(u"/Dev1Bank2/ai/SampleClockTimebase"), 0);
+  EXPECT_EQ(follow(u"/Dev2Bank1/ai/SampleClockTimebase"), -200077);  // that bank has no reference clock
+  nHostTest::setStoredValue(nHostTest::getDeviceClass(0x7942), nKVZODCF100::kClassProductNumber, i64{0x1234});
+  EXPECT_EQ(follow(u"/Dev2Bank1/ai/SampleClockTimebase"), -201088);
 }
 }
 }

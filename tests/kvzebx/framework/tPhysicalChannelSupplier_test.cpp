@@ -3,6 +3,7 @@
 #include "channelNames.h"
 #include "errorCodes.h"
 #include "owned.h"
+#include "tTestBank.h"
 #include "tTestWorld.h"
 
 using namespace nKVHARLEK_1_0;
@@ -64,6 +65,19 @@ TEST_F(tPhysicalChannelSupplierTest, numbersLinesAcrossPorts) {
   EXPECT_EQ(lineCount, 4u);
   EXPECT_EQ(outputCount, 4u);
   EXPECT_EQ(status, 0);
+}
+
+TEST_F(tPhysicalChannelSupplierTest, putsAnAliasOfTheProductBehindTheNumber) {
+  static constexpr tChannelRecord kLines[] = {{.name = u"port0/line0", .kind = tChannelKind::kLine},
+                                              {.name = u"port0", .kind = tChannelKind::kLine, .lineCount = 1, .alias = "Relays"},
+                                              {.name = u"port1/line0", .kind = tChannelKind::kLine, .alias = "PFI0"}};
+  nHostTest::tTestBank bank(nHostTest::tTestBank::kP4410);
+  bank.channels = {.lines = kLines};
+  const nHostTest::tTestWorld world(bank.getChassis(), {bank.getNumber()});
+  const auto channels = getChannels(world.modules[0], "nKVOVX100::tZEBPhysicalChannelSupplier");
+  ASSERT_EQ(channels.size(), 3u);
+  EXPECT_EQ(channels[1].getAliases(), tVector<tCIWString>{u"Relays"});
+  EXPECT_EQ(channels[2].getAliases(), (tVector<tCIWString>{u"line1", u"PFI0"}));
 }
 
 TEST_F(tPhysicalChannelSupplierTest, refusesUnknownProducts) {

@@ -88,7 +88,8 @@ TEST_F(aClientUpdateProvider, tellsPresentDevicesOfTheirCables) {
   tVector<nKVQY100::tResourceModification> modifications;
   modifications.push_back({all[1], {}});
   provider->modifyResources(modifications, status);
-  ASSERT_EQ(recorder.listRequests(), "device 73, device 73");
+  provider->refreshResources(all, status);
+  ASSERT_EQ(recorder.listRequests(), "device 73, device 73, device 73");
   EXPECT_EQ(recorder.getRequests()[0].device, first.device);
   EXPECT_EQ(recorder.getRequests()[0].request.size(), 176u);
 }

@@ -114,6 +114,10 @@ TEST_F(aNetworkChassis, reportsWhatItCannotComeUpWithout) {
   bringUp();
   EXPECT_EQ(status, -50999);
   status.clear();
+  setStoredValue(device, kReservedFlag, tWString());                                                 // no number
+  EXPECT_TRUE(bringUp().ends_with("Dispatcher 5, tBRXCartridgeDetectionThreadBrokerDispatcher 2"));  // unregistered again
+  EXPECT_EQ(status, -201266);
+  status.clear();
   hardware.setReply("device", 11, 0x7944);  // a module
   EXPECT_EQ(bringUp(), "device 19, device 11");
   EXPECT_EQ(status, -223747);

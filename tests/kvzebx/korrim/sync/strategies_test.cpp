@@ -1,3 +1,5 @@
+#include "kvqrt5x/tShadowedTimingAttributes.h"
+#include "kvvux/typedStreams.h"
 #include "lackOfMemory.h"
 #include "synchronizationSettings.h"
 #include "tTestDevices.h"
@@ -428,6 +430,30 @@ TEST(strategies, answerForTheTaskAsAWhole) {
   EXPECT_TRUE(found.empty());
   timing->queryTimingAttributePtr(kStartDelay, task[0].channel, found, status.clear());
   EXPECT_EQ(status, -201207);
+}
+
+TEST(strategies, answerForTheirMasterAndSaveWhatIsSetForTheTask) {
+  tTestDevices task;
+  task[1].remove(kInputSyncLost.status);
+  ASSERT_EQ(task.verify("tBRXTimeSyncStrategy"), 0);
+  tStatus2 status;
+  auto* whole = objectCast<nKVQRT5X100::iShadowedTimingAttributes>(task.strategy->queryInterface(nKVVUX100::classOf<iAttributeProvider>(), status));
+  EXPECT_EQ(whole->queryClockMasterTimingAttributePtr(kSampleRate, status), &task[0].attribute(kSampleRate));
+  EXPECT_EQ(whole->queryTriggerMasterTimingAttributePtr(kStartDelay, status), &task[0].attribute(kStartDelay));
+  EXPECT_EQ(whole->queryBufferAttributePtr(kInputSyncLost.status, u"", status), &task[0].attribute(kInputSyncLost.status));
+  tVector<iAttribute*> found;
+  whole->queryDeviceAttributePtrErrorOnNoDeviceSupport(kInputSyncLost.status, found, status);
+  whole->queryDeviceAttributePtr(kSegment, task[1].channel, found, status);
+  EXPECT_THAT(found, ElementsAre(&task[0].attribute(kInputSyncLost.status), &task[2].attribute(kInputSyncLost.status), &task[0].attribute(kSegment),
+                                 &task[1].attribute(kSegment), &task[2].attribute(kSegment)));
+
+  task.taskAttribute(kSyncPulseDelay).setValue(kStateUser, 0.25, status);
+  nKVVUX100::tTypedStream saved;
+  task.strategy->exportTimingAttributes(saved, status);
+  EXPECT_EQ(saved.getValues(), (tVector<nKVVUX100::tTypedValue>{kSyncPulseDelay.id, u32{kStateUser}, u16{1}, 0.25}));
+  EXPECT_EQ(status, 0);
+  whole->queryDeviceAttributePtrErrorOnNoDeviceSupport(kSyncUnlockBehavior, found, status);
+  EXPECT_EQ(status, -200452);
 }
 
 TEST(strategies, surviveLackOfMemory) {

@@ -1,0 +1,145 @@
+// A task on streams: a host saves what the user has set and loads it into a new task, and it sends the settings to another machine.
+#include <gmock/gmock.h>
+#include <set>
+#include "kvqyai/hostTest.h"
+#include "kvvux/typedStreams.h"
+#include "tArrayReader.h"
+#include "tUserTask.h"
+
+namespace nHostTest {
+namespace {
+using nKVVUX100::tTypedStream, nKVVUX100::tTypedValue;
+using tValues = tVector<tTypedValue>;
+
+// One owner of attributes, as a host sees it: a channel, or the timing or the rest of a device.
+struct tOwner {
+  tScope scope;
+  std::function<void(nKVVUX100::iObjectWriter&, tStatus2&)> save;
+  std::function<iAttribute*(u32 id, tStatus2&)> find;
+};
+
+iTimingExpert* getTiming(const tUserTask& task, const tGUID& device, tStatus2& status) {
+  return objectCast<iTimingExpert>(getDeviceExpert(*task.get(), device)->queryExpertInterface(nKVVUX100::classOf<iTimingExpert>(), status));
+}
+
+std::vector<tOwner> listOwners(const tTaskRig& rig, const tUserTask& task) {
+  std::vector<tOwner> owners;
+  tStatus2 status;
+  for (const tTaskKind::tChannel& channel : rig.kind.channels) {
+    iChannelExpert* expert = getTaskObject(*task.get()).getChannelExpert(channel.name, status);
+    owners.push_back({kOnChannel, [=](auto& to, tStatus2& own) { expert->exportChannelAttributes(to, own); },
+                      [=](u32 id, tStatus2& own) { return expert->queryChannelAttributePtr(id, own); }});
+  }
+  for (const tConfiguredDevice& device : rig.devices) {
+    nKVVIQ200::iDeviceExpert* expert = getDeviceExpert(*task.get(), device.device);
+    iTimingExpert* timing = getTiming(task, device.device, status);
+    owners.push_back({kOnDevice, [=](auto& to, tStatus2& own) { expert->exportDeviceAttributes(to, own); },
+                      [=](u32 id, tStatus2& own) { return expert->queryDeviceAttributePtr(id, own); }});
+    owners.push_back({kOnTiming, [=](auto& to, tStatus2& own) { timing->exportTimingAttributes(to, own); },
+                      [=](u32 id, tStatus2& own) { return timing->queryTimingAttributePtr(id, own); }});
+  }
+  EXPECT_EQ(status, 0);
+  return owners;
+}
+
+// What an owner saves, by ID. An attribute is its ID, its state, a u16 and its value, in which no u16 stands.
+std::map<u32, tValues> save(const tOwner& owner) {
+  tStatus2 status;
+  tTypedStream stream;
+  owner.save(stream, status);
+  EXPECT_EQ(status, 0);
+  std::map<u32, tValues> saved;
+  const tValues& values = stream.getValues();
+  for (std::size_t end = values.size(), mark = end; mark-- > 2;)
+    if (std::holds_alternative<u16>(values[mark])) {
+      saved[std::get<u32>(values[mark - 2])] = tValues(values.begin() + mark - 1, values.begin() + end);
+      end = mark - 2;
+    }
+  return saved;
+}
+
+// The host's bases export for lines and for the timing of an engine's counters, and know nothing of what the library adds for a common time.
+bool isNeverSaved(const tTaskKind& kind, u32 id) {
+  if (kind.channelType == kDigitalInput || kind.channelType == kDigitalOutput) return id == kSyncUnlockBehavior;
+  return kind.name == std::string_view("engineCounters") && (id == kArmStartTime || id == kArmStartTimestampEnable);
+}
+
+class aStoredTask : public testing::TestWithParam<tTaskKind> {};
+
+TEST_P(aStoredTask, hasAllThatItsUserHasSet) {
+  if (GetParam().channelType == tTaskKind::kWatchdog) return;  // it saves nothing
+  tTaskRig rig(GetParam());
+  tStatus2 status;
+  tUserTask task(rig, status), loaded(rig, status);
+  task.setUp(status);
+  while (loaded.getChannelCount() < task.getChannelCount() && !status.isFatal()) loaded.addChannel(status);
+  ASSERT_EQ(status, 0);
+  const std::vector<tOwner> owners = listOwners(rig, task), newOwners = listOwners(rig, loaded);
+
+  for (const tTopic& topic : rig.kind.topics) {
+    for (const tChoice& choice : topic) {
+      tStatus2 refused;  // a kind has topics that not all of its channels know
+      task.set(choice, choice.values.size() > 1, tUserTask::kAllChannels, refused);
+    }
+    for (std::size_t i = 0; i < owners.size(); ++i) {
+      const std::map<u32, tValues> saved = save(owners[i]);
+      for (const tChoice& choice : topic) {
+        if (choice.scope != owners[i].scope || isNeverSaved(rig.kind, choice.id)) continue;
+        tStatus2 lacking;
+        const auto* set = objectCast<nKVVIQ200::tAttributeBase>(owners[i].find(choice.id, lacking));
+        EXPECT_TRUE(!set || set->getState() != nKVVIQ200::kStateUser || saved.contains(choice.id)) << choice.id << " of owner " << i;
+      }
+      for (const auto& [id, values] : saved) {
+        tTypedStream stream(values);
+        if (iAttribute* attribute = newOwners[i].find(id, status)) attribute->importUserDesiredValue(stream, status);
+        EXPECT_TRUE(stream.isAtEnd()) << id << " of owner " << i;
+      }
+      ASSERT_EQ(status, 0) << "in the topic of " << topic[0].id;
+      EXPECT_TRUE(save(newOwners[i]) == saved) << "owner " << i << " in the topic of " << topic[0].id;
+    }
+  }
+}
+
+TEST_P(aStoredTask, sendsItsSettingsAsBytes) {
+  tTaskRig rig(GetParam());
+  tStatus2 status;
+  tUserTask task(rig, status);
+  task.setUp(status);
+  task.run(&nKVTOQ100::iTask::verify, status);
+  ASSERT_GE(status, 0);
+  for (const auto& one : getTaskObject(*task.get()).getTaskSettings()) {
+    SCOPED_TRACE(one->supervisorClassName.c_str());
+    i32 code = 0;
+    nKVVUX100::tArrayWriter sent, sentOn;
+    nKVVUX100::writeObject(sent, one->settings.get(), code);
+    tArrayReader bytes(sent.getBytes());
+    nKVVUX100::tSafeObjectReader reader(bytes);
+    const std::unique_ptr<tObject> received(nKVVUX100::readObject(reader, code));
+    nKVVUX100::writeObject(sentOn, objectCast<nKVWAJ100::iPrimitiveSettings>(received.get()), code);
+    EXPECT_EQ(code, 0);
+    EXPECT_TRUE(sentOn.getBytes() == sent.getBytes());
+  }
+}
+INSTANTIATE_TEST_SUITE_P(ofEachKind, aStoredTask, testing::ValuesIn(getTaskKinds()), testing::PrintToStringParamName());
+
+TEST(theTimingOfAModule, isReachedByTheNameOfTheModule) {
+  for (const std::string_view name : {"P4410", "counters"}) {
+    SCOPED_TRACE(name);
+    tTaskRig rig(*std::ranges::find(getTaskKinds(), name, &tTaskKind::name));
+    tStatus2 status;
+    tUserTask task(rig, status);
+    task.setUp(status);
+    iTimingExpert* chassis = getTiming(task, rig.devices[0].device, status);
+    const auto findOn = [&](const tCIWString& device, u32 id) { return chassis->queryTimingAttributePtr(id, device, status); };
+    EXPECT_EQ(findOn(u"DEV1", kSampleRate), chassis->queryTimingAttributePtr(kSampleRate, status));
+    const std::set rates{findOn(u"Dev1", kSampleRate), findOn(u"Dev1Bank1", kSampleRate), findOn(u"Dev1Bank2", kSampleRate)};
+    EXPECT_THAT(rates, testing::AllOf(testing::SizeIs(3), testing::Each(testing::NotNull())));
+    EXPECT_FALSE(findOn(u"Dev2", kSampleRate));
+    EXPECT_FALSE(findOn(u"Dev1", kModuleChannelCount));
+    EXPECT_EQ(status, 0);
+    chassis->queryTimingAttributePtr(kModuleChannelCount, status);
+    EXPECT_EQ(status, -201126);
+  }
+}
+}
+}
