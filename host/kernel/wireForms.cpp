@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cstring>
 
 using nKVVUX100::tTypedValue;
 
@@ -24,11 +23,13 @@ class tFormMatcher {
   }
 
  private:
+  static bool opens(char one) { return one == '(' || one == '['; }
+  static bool closes(char one) { return one == ')' || one == ']'; }
+
   static std::string_view takeItem(std::string_view& form) {  // up to the next blank outside of brackets
     form.remove_prefix(std::min(form.find_first_not_of(' '), form.size()));
     std::size_t length = 0;
-    for (i32 depth = 0; length < form.size() && (depth > 0 || form[length] != ' '); ++length)
-      depth += std::strchr("([", form[length]) ? 1 : std::strchr(")]", form[length]) ? -1 : 0;
+    for (i32 depth = 0; length < form.size() && (depth > 0 || form[length] != ' '); ++length) depth += opens(form[length]) - closes(form[length]);
     const std::string_view item = form.substr(0, length);
     form.remove_prefix(length);
     return item;
@@ -36,9 +37,9 @@ class tFormMatcher {
 
   bool matchItem(std::string_view item) {
     std::string_view mark;
-    if (const std::size_t colon = item.substr(0, item.find_first_of("([")).find(':'); colon != item.npos) {
-      mark = item.substr(0, colon);
-      item.remove_prefix(colon + 1);
+    if (const auto end = std::ranges::find_if(item, [](char one) { return one == ':' || opens(one); }); end != item.end() && *end == ':') {
+      mark = {item.begin(), end};
+      item.remove_prefix(mark.size() + 1);
     }
     u32 count = 1;
     const char* atom = std::from_chars(item.data(), item.data() + item.size(), count).ptr;
@@ -60,16 +61,15 @@ class tFormMatcher {
   }
 
   bool matchName(std::string_view name, std::string_view mark) {
-    const auto record = std::ranges::find(kWireRecords, name, &tWireForm::name);
-    if (record != std::end(kWireRecords)) {
-      const std::size_t start = position;
-      if (!matchSequence(record->form)) return false;
-      if (fields && name == "ID") keepIdentifier(start);
+    if (!isAtEnd() && kTypes[values[position].index()] == name) {
+      if (fields && !mark.empty()) std::visit([&](const auto& value) { keepMarked(mark, value); }, values[position]);
+      ++position;
       return true;
     }
-    if (isAtEnd() || kTypes[values[position].index()] != name) return false;
-    if (fields && !mark.empty()) std::visit([&](const auto& value) { keepMarked(mark, value); }, values[position]);
-    ++position;
+    const std::size_t start = position;
+    const auto record = std::ranges::find(kWireRecords, name, &tWireForm::name);
+    if (record == std::end(kWireRecords) || !matchSequence(record->form)) return false;
+    if (fields && name == "ID") keepIdentifier(start);
     return true;
   }
 

@@ -120,6 +120,7 @@ void tTaskChannels::create(const tWString& physicalChannels, i32 usageType, i32 
     if (wanted.back().device != device) status.setCode(kOtherDevice, kComponent);
   }
   const tCounts before = count();
+  const nKVZODCF100::tDeviceConfiguration::tChannelCache cache(configuration.getDeviceConfiguration());
   for (const tWanted& one : wanted) {
     if (const tTaskChannel* channel = createChannel(one.name, one.device, one.physicalNames, channelType, false, status))
       setPurpose(*channel, usageType, status);

@@ -119,12 +119,23 @@ void tDeviceConfiguration::getPhysicalChannels(const tGUID& device, tVector<tPhy
   channels.checkAllocation(status);
 }
 
+// The list lies in the cache, or without one in `room`.
+const tVector<tPhysicalChannelInfo>& tDeviceConfiguration::listChannels(const tGUID& device, tVector<tPhysicalChannelInfo>& room,
+                                                                        tStatus2& status) const {
+  if (cache)
+    for (const auto& [listed, channels] : cache->lists)
+      if (listed == device) return channels;
+  getPhysicalChannels(device, room, status);
+  const bool isKept = cache && tryAllocating(status, [&] { cache->lists.emplace_front(device, std::move(room)); });
+  return isKept ? cache->lists.front().second : room;
+}
+
 void tDeviceConfiguration::getComponentList(const tGUID& device, const tCIWString& channels, tVector<tPhysicalChannelRecord>& components,
                                             tStatus2& status) const {
   tVector<tCIWString> names;
   expandChannelNames(channels, false, names, status);
-  tVector<tPhysicalChannelInfo> known;
-  getPhysicalChannels(device, known, status);
+  tVector<tPhysicalChannelInfo> room;
+  const tVector<tPhysicalChannelInfo>& known = listChannels(device, room, status);
   tPhysicalChannelRecord record{device, {}, {}};
   for (const tCIWString& name : names) {
     const tPhysicalChannelInfo* channel = needChannel(known, name, status);
@@ -153,8 +164,8 @@ void tDeviceConfiguration::getChannelRecords(const tPhysicalChannelRecord& chann
   checkRecords(found, status);
   for (tPhysicalChannelRecord& record : found) {
     if (!record.expertClassName.empty() || record.channelNames.empty()) continue;
-    tVector<tPhysicalChannelInfo> known;
-    getPhysicalChannels(record.device, known, status);
+    tVector<tPhysicalChannelInfo> room;
+    const tVector<tPhysicalChannelInfo>& known = listChannels(record.device, room, status);
     if (const tPhysicalChannelInfo* one = needChannel(known, record.channelNames.front(), status)) record.expertClassName = one->getExpert();
   }
   checkRecords(found, status);

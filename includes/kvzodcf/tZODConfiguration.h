@@ -1,4 +1,6 @@
 #pragma once
+#include <list>
+#include <utility>
 #include "kvzodcf/physicalChannels.h"
 #include "kvzodcf/storageObjects.h"
 
@@ -6,6 +8,22 @@ namespace nKVZODCF100 {
 // The devices of a configuration and their channels. An unknown name or GUID: -200220; an unknown channel: -200170.
 class tDeviceConfiguration {
  public:
+  // A supplier lists all channels of a device at each question. While one of these lives, each is asked only once: for a caller who looks up
+  // many channels in a row.
+  class tChannelCache {
+   public:
+    explicit tChannelCache(tDeviceConfiguration& devices) : devices(devices), outer(std::exchange(devices.cache, this)) {}
+    ~tChannelCache() { devices.cache = outer; }
+    tChannelCache(const tChannelCache&) = delete;
+    tChannelCache& operator=(const tChannelCache&) = delete;
+
+   private:
+    friend class tDeviceConfiguration;
+    tDeviceConfiguration& devices;
+    tChannelCache* outer;
+    std::list<std::pair<nKVVUX100::tGUID, tVector<tPhysicalChannelInfo>>> lists;
+  };
+
   void getDevices(tVector<nKVVUX100::tGUID>& devices, u32 flag, nKVJOXT100::tStatus2& status) const;  // flag 1; all devices and modules
   nKVVUX100::tGUID getDeviceGuidByDeviceIdentifier(const tCIWString& name, nKVJOXT100::tStatus2& status) const;
   tCIWString getDeviceIdentifier(const nKVVUX100::tGUID& device, nKVJOXT100::tStatus2& status) const;  // its name
@@ -29,7 +47,11 @@ class tDeviceConfiguration {
  private:
   friend class tZODConfiguration;
   explicit tDeviceConfiguration(tZODConfiguration& configuration) : configuration(configuration) {}
+  const tVector<tPhysicalChannelInfo>& listChannels(const nKVVUX100::tGUID& device, tVector<tPhysicalChannelInfo>& room,
+                                                    nKVJOXT100::tStatus2& status) const;
+
   tZODConfiguration& configuration;
+  tChannelCache* cache = nullptr;
 };
 // Which chassis holds a module.
 class tBRXConfiguration {
