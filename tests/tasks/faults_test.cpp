@@ -32,8 +32,8 @@ class aTask : public testing::TestWithParam<tTaskKind> {
   std::optional<tUserTask> task;
 };
 
-// The routes of timestamps and time triggers do without the timing engine's number. A watchdog's hidden task has done its work when it
-// is uncommitted.
+// Routes of timestamps and time triggers that name no timing engine do without its number. A watchdog's hidden task has done its work
+// when it is uncommitted.
 bool mayFailUntold(const tTaskKind& kind, u32 code) {
   constexpr u32 kTimingEngineQuery = 440, kOfUncommit[] = {nKVWAJ100::kControlUncommit, 474, 490, 491};
   return code == kTimingEngineQuery || (kind.channelType == tTaskKind::kWatchdog && std::ranges::count(kOfUncommit, code) > 0);
@@ -61,7 +61,7 @@ TEST_P(aTask, tellsOfEachRequestThatFails) {
         EXPECT_EQ(status, kCause) << describe(status);
       } else {
         EXPECT_TRUE(mayFailUntold(GetParam(), request.code));
-        EXPECT_EQ(facts.at("samples"), expected.at("samples"));
+        EXPECT_EQ(describe(findDifferences(facts, expected)), "");
       }
       EXPECT_EQ(describe(findDifferences(live(status.clear()), expected)), "");
       ASSERT_EQ(describe(status), "0");

@@ -1,4 +1,5 @@
 #include "tRouteSpecifierProxy.h"
+#include <algorithm>
 #include "settingsForm.h"
 
 namespace nKVOVR100 {
@@ -156,6 +157,10 @@ void tRouteSpecifierProxy::restorePlaceholders(tStatus2& status) {
   for (auto& destination : destinations) restore(destination);
   isPending = !isRealized();
   checkStatus(status);
+}
+
+bool tRouteSpecifierProxy::isDestinationOpen() const {
+  return std::ranges::any_of(destinations, containsPlaceholder, &tTrackedValue<tCIWString>::initial);
 }
 
 void tRouteSpecifierProxy::checkStatus(i32& status) const {

@@ -70,6 +70,8 @@ class tRouteSpecifierProxy : public virtual nKVVUX100::iExternalizable, public s
   // For supervisors, which leave it unrealized: later settings are kept and replayed at the next time.
   void resolvePlaceholders(const tWString& sourceText, const tWString& destinationText, tStatus2& status);  // the first "?" of each terminal
   void restorePlaceholders(tStatus2& status);
+  bool isSourceOpen() const { return containsPlaceholder(source.initial); }
+  bool isDestinationOpen() const;
   tRouteOperations materializeAndCompile(iSettingsHost* newManager, tStatus2& status);
   void dropRouteSpecifier();  // before the manager behind it goes; the route is pending again
 

@@ -18,17 +18,19 @@ void tDeferredRoutingSupervisor::findPeers(nKVWAJ100::iSupervisorLookup& lookup,
 
 tDeferredRoutingSupervisor::tAnswers tDeferredRoutingSupervisor::askPeers(tStatus2& status) {
   tAnswers result;
-  const auto ask = [&](auto* peer, const tEngineQuery& query, bool isOptional, tWString& text) {
+  const auto ask = [&](auto* peer, const tEngineQuery& query, bool isOptional, bool (tRouteSpecifierProxy::*isOpen)() const, tWString& text) {
     tStatus2 dropped;
     tStatus2& own = isOptional ? dropped : status;
     const u32 engine = askEngine(peer, query, own);
     const bool isAnswered = !own.isFatal();
+    const auto needsAnswer = [&](const auto& route) { return !route->isReleased && (*route.*isOpen)(); };
+    if (!isAnswered && std::ranges::any_of(settings.routeSpecifiers, needsAnswer)) status.merge(dropped);
     text = nameEngine(query, static_cast<u16>(engine), own);
     text.checkAllocation(status);
     return isAnswered ? engine : kAllOnes;
   };
-  ask(source, queries.source, queries.isSourceOptional, result.source);
-  result.destinationEngine = ask(destination, queries.destination, queries.isDestinationOptional, result.destination);
+  ask(source, queries.source, queries.isSourceOptional, &tRouteSpecifierProxy::isSourceOpen, result.source);
+  result.destinationEngine = ask(destination, queries.destination, queries.isDestinationOptional, &tRouteSpecifierProxy::isDestinationOpen, result.destination);
   return result;
 }
 

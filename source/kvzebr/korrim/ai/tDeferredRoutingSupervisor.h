@@ -6,7 +6,7 @@
 namespace nKVOVR100 {
 struct tDeferredRoutingQueries {  // what fills the "?" of sources and destinations
   tEngineQuery source, destination;
-  bool isSourceOptional = false, isDestinationOptional = false;  // without an answer the "?" stays
+  bool isSourceOptional = false, isDestinationOptional = false;  // the peer need not answer unless a route has a "?" for it
 };
 
 // Makes the routes of a task whose terminals only the device knows. Supervisors of the task tell them at each reserve; routes stay as long

@@ -75,6 +75,20 @@ TEST_F(deferredRouting, fillsInWhatTheDeviceUses) {
   }
 }
 
+TEST_F(deferredRouting, doesWithoutTheTimingEngineOnlyWhereNoRouteNamesIt) {
+  answer(1, 1000, 3);
+  for (const auto& [source, result] : {std::pair(u"/Dev1/from?", -50405), std::pair(u"/Dev1/PFI0", 0)}) {
+    routes[0]->setSource(source, status);
+    routes[0]->compile(status);
+    const auto supervisor = open("tUnknownTimestampDeferredRoutingSupervisor");
+    world.hardware.failRequest("first", 440, -50405);
+    supervisor->reserve(status);
+    EXPECT_EQ(take(), result);
+    supervisor->unreserve(status);
+    supervisor->disconnect(status);
+  }
+}
+
 TEST_F(deferredRouting, buildsAnewOnlyWhatChanged) {
   addRoute(u"/Dev1/PFI0", u"/Dev1/also?");
   const auto supervisor = open("tUnknownSyncPulseDeferredRoutingSupervisor");
