@@ -64,6 +64,15 @@ void giveUserValue(const tAttribute<K>* from, tAttributeKey<K> key, u32 state, c
   for (iTimingExpert* expert : experts) write(findTimingAttribute(*expert, key, status), state, from->getRequestedValue(), status);
 }
 
+// A sync pulse by time that the user has set before a strategy stood is on all devices, but only the master hears when it is given up.
+void followMasterPulse(const tTimingExperts& experts, u32 masterIndex, tStatus2& status) {
+  const auto* masters = masterIndex < experts.size() ? findTimingAttribute(*experts[masterIndex], kSyncPulseType, status) : nullptr;
+  if (!isSetByUser(masters)) return;
+  for (iTimingExpert* expert : experts)
+    if (auto* type = findTimingAttribute(*expert, kSyncPulseType, status); isSetByUser(type) && type->getRequestedValue() == kTime)
+      write(type, kStateUser, masters->getRequestedValue(), status);
+}
+
 // The index of the device that is this one or carries it; the number of devices: none does.
 u32 findOutermost(const tDevices& devices, tGUID device, nKVQY100::iStorageSession* session, tStatus2& status) {
   const nKVQY100::tStorageSessionReaderWithLock storage(session, status);
@@ -97,7 +106,11 @@ void tBaseSyncStrategy::restoreAnalogTriggers(const tTimingExperts& experts, tSt
   }
 }
 
-void tBaseSyncStrategy::analyzeTiming(tStatus2& status) { restoreAnalogTriggers(listTimingExperts(taskFacade, status), status); }
+void tBaseSyncStrategy::analyzeTiming(tStatus2& status) {
+  const tTimingExperts experts = listTimingExperts(taskFacade, status);
+  restoreAnalogTriggers(experts, status);
+  followMasterPulse(experts, signalMasterInfo.getClockMasterDeviceIndex(status), status);
+}
 
 void tBaseSyncStrategy::reset(tStatus2& status) {
   const tTimingExperts experts = listTimingExperts(taskFacade, status);

@@ -95,6 +95,9 @@ void getChannelAttributeErrorContext(tTask* task, const tVector<tCIWString>& cha
 void setAttributeStateNotVerified(tTask* task, tStatus2& status) {
   if (auto* own = objectCast<tHostTask>(task, status)) own->getSteps().setNotVerified();
 }
+void setAttributeStateCommitted(tTask* task, tStatus2& status) {
+  if (auto* own = objectCast<tHostTask>(task, status)) own->getSteps().setSettingsBehind();
+}
 void verifyAttributes(tTask* task, tStatus2& status) {
   if (auto* own = objectCast<tHostTask>(task, status)) own->verify(status);
 }

@@ -78,6 +78,7 @@ void tTaskSteps::endRun(tStatus2& status) {
 void tTaskSteps::raiseTo(tState wanted, tStatus2& status) {
   if (status.isFatal() || state == kRunning) return;
   const tState before = state;
+  if (state == kIdle && areSettingsBehind) setNotVerified();
   if (verifiedRevision != channels.getRevision()) {  // what has changed reaches the runtime from below only
     lowerTo(kIdle, status);
     analyzeAndCompile(status);
@@ -109,10 +110,11 @@ void tTaskSteps::lowerTo(tState wanted, tStatus2& status) {
 
 void tTaskSteps::analyzeAndCompile(tStatus2& status) {
   setNotVerified();
+  areSettingsBehind = false;
   const std::vector<tTaskDevice>& devices = channels.getDevices();  // by index: a hidden channel may bring another
   for (std::size_t i = devices.size(); i-- > 0;) devices[i].expert->analyzeChannels(status);
   strategy.choose(status);
-  if (strategy.get()) strategy.get()->analyzeTiming(status);
+  strategy.analyzeTiming(status);
   for (std::size_t i = 0; i < devices.size(); ++i)
     if (!devices[i].parent) devices[i].expert->analyzeTiming(status);
   if (strategy.get()) strategy.get()->compile(status);

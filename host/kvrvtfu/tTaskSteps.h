@@ -21,6 +21,7 @@ class tTaskSteps {
   void endRun(tStatus2& status);  // back to where `run` found the task
   void abort(tStatus2& status);
   void setNotVerified() { verifiedRevision.reset(); }
+  void setSettingsBehind() { areSettingsBehind = true; }  // the devices have a value that no compile has seen; the next reserve would undo it
   bool isRunning() const { return state == kRunning; }
   bool isEnded() const { return isAborted || !isRunning(); }
 
@@ -41,6 +42,7 @@ class tTaskSteps {
   tState state = kIdle;
   tState stateBeforeStart = kIdle;
   std::optional<u32> verifiedRevision;  // of the channels
+  bool areSettingsBehind = false;
   std::atomic<bool> isAborted = false;
 };
 }

@@ -44,6 +44,12 @@ bool tTaskStrategy::accepts(tStatus2& own, tStatus2& status) const {
   return isAccepted && !own.isFatal();
 }
 
+void tTaskStrategy::drop(tStatus2& status) {
+  strategy->reset(status);
+  if (status.isFatal()) return;  // it stays for another try, since it alone knows what the user had set
+  nKVVUX100::deleteObject(std::exchange(strategy, nullptr), status);
+}
+
 void tTaskStrategy::choose(tStatus2& status) {
   const std::size_t count = channels.getOutermostDevices().size();
   if (status.isFatal() || (!strategy && count < 2)) return;
@@ -53,9 +59,7 @@ void tTaskStrategy::choose(tStatus2& status) {
   if (strategy) {
     tStatus2 own;
     if (count == deviceCount && std::find(candidates.begin(), candidates.end(), className) != candidates.end() && accepts(own, status)) return;
-    strategy->reset(status);
-    if (status.isFatal()) return;  // it stays for another try, since it alone knows what the user had set
-    nKVVUX100::deleteObject(std::exchange(strategy, nullptr), status);
+    drop(status);
   }
   for (tNString& candidate : candidates) {
     if (status.isFatal()) return;
@@ -65,11 +69,21 @@ void tTaskStrategy::choose(tStatus2& status) {
     if (accepts(own, status)) {
       className = std::move(candidate);
       deviceCount = count;
+      isNew = true;
       return;
     }
     nKVVUX100::deleteObject(std::exchange(strategy, nullptr), status);
   }
   status.setCode(kStatusNotSupported, "kvrvtfu");
+}
+
+void tTaskStrategy::analyzeTiming(tStatus2& status) {
+  if (!strategy || status.isFatal()) return;
+  strategy->analyzeTiming(status);
+  isNew &= status.isFatal();
+  if (!isNew) return;
+  nKVJOXT100::tLocalStatus own(status);
+  drop(own);
 }
 
 tTaskStrategy::tOperations tTaskStrategy::listOperations(tTaskPhase phase, tStatus2& status) {

@@ -17,17 +17,21 @@ class tTaskStrategy {
 
   // At each verify, after the channels' analysis. Keeps the strategy while it takes the task, else resets it. None fits: -50256.
   void choose(tStatus2& status);
+  // A new strategy that refuses the task goes at once: it would still be there when the user has taken back what led to it.
+  void analyzeTiming(tStatus2& status);
   nKVTOQ100::iSynchronizationStrategy* get() const { return strategy; }  // null: none is needed, or none is chosen yet
   tOperations listOperations(tTaskPhase phase, tStatus2& status);        // after an error: those that came before it
 
  private:
   tVector<tNString> listCandidates(tStatus2& status) const;
   bool accepts(tStatus2& own, tStatus2& status) const;
+  void drop(tStatus2& status);
 
   nKVTOQ100::iSyncStrategyTaskFacade& task;
   const tTaskChannels& channels;
   nKVTOQ100::iSynchronizationStrategy* strategy = nullptr;
   tNString className;
   std::size_t deviceCount = 0;  // that the strategy was chosen for
+  bool isNew = false;           // no analysis of it has succeeded yet
 };
 }

@@ -15,6 +15,8 @@ void endAttributeTransaction(tTask* task, u32 id, tStatus2& status);
 // The name of the channel at that position of the list; empty behind its end.
 void getChannelAttributeErrorContext(tTask* task, const tVector<tCIWString>& channels, std::size_t position, tWString& channelName, tStatus2& status);
 void setAttributeStateNotVerified(tTask* task, tStatus2& status);
+// A committal strategy has given the devices a new value. The task goes on as it is, and is verified again before it is next reserved.
+void setAttributeStateCommitted(tTask* task, tStatus2& status);
 void verifyAttributes(tTask* task, tStatus2& status);  // `verify`
 
 void get2A96(tTask* task, u32& isAnyAffected, tStatus2& status);                     // device attribute 10902

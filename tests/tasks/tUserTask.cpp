@@ -227,7 +227,7 @@ void tUserTask::tellValues(tFacts& facts) const {
 }
 
 void tUserTask::tellRequests(const tRecorder& recorder, tFacts& facts) const {
-  constexpr u32 kQuestions[] = {440, 450};  // for engine and sync pulse in use: they change nothing
+  constexpr u32 kQuestions[] = {440, 450, 1000, 1100};  // for the engines and the sync pulse in use: they change nothing
   for (const tRecordedRequest& request : recorder.getRequests())
     if (request.device.isNull() && std::ranges::count(kQuestions, request.code) == 0)
       facts["requests " + nameIDs(toText(request.runtimePrimitiveID))] += toText(request.code) + " ";

@@ -23,6 +23,8 @@ void tSignalSyncStrategy::analyzeTiming(tStatus2& status) {
   if (rules.transferID) checkChannelAttributeConsistent(rules.transferID, status);
   if (rules.converters == tConverters::kClocked) findSyncSource(group.devices[kMaster], status);
   if (rules.converters == tConverters::kMixed) checkSyncPulseIsTaken(group, status);
+  if (rules.refusesPauseTrigger) _errorIfPauseTriggerConfigured(group.experts, status);
+  if (status.isFatal()) return;  // what is set as the user's below would outlast a refusal
 
   prepareTimeSync(group, status);
   const tUserTriggers triggers = findUserTriggers(rules, group, status);
@@ -34,7 +36,6 @@ void tSignalSyncStrategy::analyzeTiming(tStatus2& status) {
   shareTriggers(rules, triggers, group, status);
 
   if (rules.sharesPretriggerSamples) _distributePreTriggerSamples(getTaskAttributes(), group.experts, status);
-  if (rules.refusesPauseTrigger) _errorIfPauseTriggerConfigured(group.experts, status);
   distributeExportedSignals(rules.exports, group, status, rules.relaysTriggers ? kMaster : triggers.reference.deviceIndex);
   finishAnalysis(group, status);
 }

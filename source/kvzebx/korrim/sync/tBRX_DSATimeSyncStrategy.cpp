@@ -142,6 +142,8 @@ void tBRX_DSATimeSyncStrategy::copyMasterTimebase(const tDeviceGroup& group, tSt
 }
 
 void tBRX_DSATimeSyncStrategy::shareTiming(const tGroups& groups, tStatus2& status) {
+  _errorIfPauseTriggerConfigured(groups.all.experts, status);  // first: the timebases are set as the user's, and would outlast it
+  if (status.isFatal()) return;
   shareTimeTriggers(groups.byTime, status);
   if (reach == kHybrid) shareTimebaseAndSyncPulse(*rules, groups.bySignals, status);
   shareSampleClockTimebase(groups.byTime, status);
@@ -150,7 +152,6 @@ void tBRX_DSATimeSyncStrategy::shareTiming(const tGroups& groups, tStatus2& stat
     if (converters == tConverters::kMixed) shareSampleClock(groups.bySignals, status);
     shareTriggers(*rules, {}, groups.bySignals, status);
   }
-  _errorIfPauseTriggerConfigured(groups.all.experts, status);
 }
 
 // The times

@@ -2,15 +2,6 @@
 #include "tChassisTimeTriggerSubExpert.h"
 
 namespace nKVOVX100 {
-namespace {
-// Of a time that the user has given. The timescale that an earlier analysis chose is not the one that the user means.
-i32 readGivenTimescale(iTimingExpert& master, tAttributeKey<i32> key, tStatus2& status) {
-  auto* timescale = needAttribute(master, key, status);
-  if (timescale && timescale->getState() == nKVVIQ200::kStateExpert) timescale->resetToDefaultAndCommit(status);
-  return timescale ? timescale->getRequestedValue() : kDeviceTimescale;
-}
-}
-
 void tTimeSyncStrategy::initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status) {
   tBRXBaseSyncStrategy::initialize(task, status);
   if (const tVector<i32> types = readChannelTypes(status); !types.empty()) channelType = types.front();
@@ -75,6 +66,28 @@ u32 tTimeSyncStrategy::accepts(tStatus2& status) {
   return 0;
 }
 
+template <class T>
+void tTimeSyncStrategy::tGivenValue<T>::restore(iTimingExpert& master, tStatus2& status) {
+  if (!hasAttribute(master, key, status)) return;
+  tAttribute<T>& attribute = *attributeOf(master, key, status);
+  if (attribute.getState() != nKVVIQ200::kStateExpert)
+    value = isSetByUser(&attribute) ? std::optional(attribute.getRequestedValue()) : std::nullopt;
+  else if (value)
+    setAsUser(master, key, *value, status);
+  else
+    attribute.resetToDefaultAndCommit(status);
+}
+
+void tTimeSyncStrategy::restoreGivenTimes(iTimingExpert& master, tStatus2& status) {
+  for (auto* timescale : {&startTimescale, &pulseTimescale}) timescale->restore(master, status);
+  for (auto* time : {&startTime, &pulseTime}) time->restore(master, status);
+}
+
+void tTimeSyncStrategy::reset(tStatus2& status) {
+  if (const tDeviceGroup group = listDevices(status); group.size() > 0) restoreGivenTimes(group.master(), status);
+  tBRXMixedBaseSyncStrategy::reset(status);
+}
+
 void tTimeSyncStrategy::analyzeTiming(tStatus2& status) {
   tBaseSyncStrategy::analyzeTiming(status);
   const tGroups groups = needGroups(status);
@@ -87,14 +100,15 @@ void tTimeSyncStrategy::analyzeTiming(tStatus2& status) {
 
 void tTimeSyncStrategy::shareTimeTriggers(const tDeviceGroup& group, tStatus2& status) {
   iTimingExpert& master = group.master();
+  restoreGivenTimes(master, status);
   const auto* startType = needAttribute(master, kStartTriggerType, status);
   isStartTimeGiven = isSetByUser(startType) && startType->getRequestedValue() == kTime;
   isSyncPulseTimeGiven =
       hasSyncPulse() && isSetByUser(attributeOf(master, kSyncPulseType, status)) && hasAttribute(master, kSyncPulseTimescale, status);
 
-  i32 timescale = isStartTimeGiven ? readGivenTimescale(master, kStartTriggerTimescale, status) : kDeviceTimescale;
+  i32 timescale = isStartTimeGiven ? readRequestedValue(master, kStartTriggerTimescale, status) : kDeviceTimescale;
   if (isSyncPulseTimeGiven) {
-    const i32 ofPulse = readGivenTimescale(master, kSyncPulseTimescale, status);
+    const i32 ofPulse = readRequestedValue(master, kSyncPulseTimescale, status);
     if (isStartTimeGiven && ofPulse != timescale) status.setCode(kErrorTimescalesDiffer, "kvovru");
     timescale = ofPulse;
   }

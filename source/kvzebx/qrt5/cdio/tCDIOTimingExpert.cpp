@@ -97,8 +97,10 @@ void tCDIOTimingExpert::compile(u64 bufferSize, tStatus2& status) {
     timeTriggerRouting.getSettings().clearRouteSpecifiers(status);
   }
 
-  // The rate of an earlier compile may be that of a clock which the task no longer has.
+  // What an earlier compile has worked out may be for a clock which the task no longer has.
   sampleRate.setCoercedValue(sampleRate.getRequestedValue(), status);
+  timebaseDivisor.setCoercedValue(timebaseDivisor.getRequestedValue(), status);
+  sampleClockRoute.source.setCoercedValue(sampleClockRoute.source.getRequestedValue(), status);
   keepRateAboveMinimum(status);
   chooseTiming(status);
   compileTimebase(status);

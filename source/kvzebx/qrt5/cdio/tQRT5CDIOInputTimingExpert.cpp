@@ -66,7 +66,6 @@ void tQRT5CDIOInputTimingExpert::setSpansSegments(bool isSpanning, tStatus2& sta
 void tQRT5CDIOInputTimingExpert::chooseTiming(tStatus2& status) {
   tAttribute<tCIWString>& source = sampleClockRoute.source;
   if (timingType.getValue(status) != kChangeDetection) {
-    source.setCoercedValue(source.getRequestedValue(), status);
     for (const u32 route : {kBetweenSegments, kWithinOtherSegment}) segmentRoutes.release(route, status);
     return tCDIOTimingExpert::chooseTiming(status);
   }
