@@ -224,6 +224,16 @@ u32 readNumber(const char* variable, u32 otherwise) {
 
 class aTask : public testing::TestWithParam<tTaskKind> {};
 
+TEST_P(aTask, runsWithItsUsualSettings) {  // or the few walks of a quick run might compare nothing but errors
+  tTaskRig rig(GetParam());
+  tStatus2 status;
+  tUserTask task(rig, status);
+  task.setUp(status);
+  task.run(&iTask::start, status);
+  task.transfer(status);
+  EXPECT_EQ(status, 0);
+}
+
 TEST_P(aTask, doesNotShowItsHistory) {
   constexpr u32 kQuickWalks = 2, kEnoughToRun = 10;
   const u32 first = readNumber("KV_FIRST_SEED", 1), count = readNumber("KV_WALKS", kQuickWalks);
