@@ -145,7 +145,8 @@ constexpr std::string_view kMayDiffer[] = {
 constexpr std::string_view kMayStay[] = {"settings tBRXChassisSyncMonitorSupervisor",  "settings tChassisCorratTimestampSupervisor",
                                          "settings tTimestampCorrelationSupervisor",   "settings tChassisCorratTimeTriggerSupervisor",
                                          "settings tKernelModeTimeTriggerCoordinator", "settings tUserModeTime",
-                                         "settings tBRXCartridgeFIFOSupervisor",       "settings tRouteSupervisor", "settings tBRXCartridgeRemovalSupervisor"};
+                                         "settings tBRXCartridgeFIFOSupervisor",       "settings tRouteSupervisor",
+                                         "settings tBRXCartridgeRemovalSupervisor"};
 
 constexpr std::string_view kOfTheTimebase[] = {"value 4867", "value 4872", "value 6379", "value 8904"};  // lines leave it while they do not use it
 
@@ -285,13 +286,13 @@ TEST(aTaskWithAPast, forgetsWhatLongWalksOnceFoundItToKeep) {
       {"lineInputs", "add, 4935=10388, verify, 4935=10390"},            // the clocked program, the buffer's size
       {"lineOutputs", "add, 4935=10388, verify, 6226=\"/Dev1/PFI0\""},  // the divisor
       {"lineOutputs", "add, 4935=10388, 12365=3800001000+0, 5011=15996, verify, 5011=10230"},
-      {"referenceClockBank", "add, 4932=1000, 10745=10195, verify, 10745=14712"},                // the filter's delay
-      {"lineInputs", "add, 4935=10388, start, 4932=1e+06"},  // the next start ran at the old rate
-      {"lineInputs", "add, 4935=10388, 4932=30000, verify, 6226=\"/Dev1/PFI0\""},  // the divisor
-      {"twoSlowDevices", "add, add, 4935=10388, 5011=10150, verify, 5011=10230"},  // the strategy that had refused them stayed
+      {"referenceClockBank", "add, 4932=1000, 10745=10195, verify, 10745=14712"},                       // the filter's delay
+      {"lineInputs", "add, 4935=10388, start, 4932=1e+06"},                                             // the next start ran at the old rate
+      {"lineInputs", "add, 4935=10388, 4932=30000, verify, 6226=\"/Dev1/PFI0\""},                       // the divisor
+      {"twoSlowDevices", "add, add, 4935=10388, 5011=10150, verify, 5011=10230"},                       // the strategy that had refused them stayed
       {"twoSlowDevices", "add, add, 4935=10388, 12342=16127, 12365=3800001000+0, verify, 5011=15996"},  // the user's timescale got lost
       {"twoFastDevices", "add, 5011=10150, add, 4935=10388, 4932=1000, 12598=15996, verify, 12598=10150"},  // a slave still pulsed by time
-      {"fastAndSlowDevice", "add, add, 4932=1000, 4935=10388, 12598=10230, verify, 8767=0.1"}};  // no second verify
+      {"fastAndSlowDevice", "add, add, 4932=1000, 4935=10388, 12598=10230, verify, 8767=0.1"}};             // no second verify
   for (const auto& [name, text] : walks) {
     tTaskRig rig(*std::ranges::find(getTaskKinds(), name, &tTaskKind::name));
     const tOutcome outcome = compareWithNewTask(rig, parseSteps(rig.kind, text));

@@ -1,5 +1,5 @@
-#include "controlOperations.h"
 #include "tModuleProcessor.h"
+#include "controlOperations.h"
 #include "errorCodes.h"
 #include "lookups.h"
 

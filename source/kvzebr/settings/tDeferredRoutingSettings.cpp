@@ -1,5 +1,5 @@
-#include "lists.h"
 #include "tDeferredRoutingSettings.h"
+#include "lists.h"
 #include "settingsForm.h"
 #include <algorithm>
 

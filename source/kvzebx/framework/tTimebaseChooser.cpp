@@ -1,8 +1,8 @@
-#include "slotTerminals.h"
 #include "tTimebaseChooser.h"
 #include <algorithm>
 #include "errorCodes.h"
 #include "numbers.h"
+#include "slotTerminals.h"
 #include "tError.h"
 
 namespace nKVHARLEK_1_0 {

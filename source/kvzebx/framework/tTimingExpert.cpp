@@ -1,5 +1,5 @@
-#include "controlOperations.h"
 #include "tTimingExpert.h"
+#include "controlOperations.h"
 #include "errorCodes.h"
 #include "tError.h"
 #include "timebaseDivision.h"

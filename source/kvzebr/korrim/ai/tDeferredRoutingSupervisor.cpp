@@ -30,7 +30,8 @@ tDeferredRoutingSupervisor::tAnswers tDeferredRoutingSupervisor::askPeers(tStatu
     return isAnswered ? engine : kAllOnes;
   };
   ask(source, queries.source, queries.isSourceOptional, &tRouteSpecifierProxy::isSourceOpen, result.source);
-  result.destinationEngine = ask(destination, queries.destination, queries.isDestinationOptional, &tRouteSpecifierProxy::isDestinationOpen, result.destination);
+  result.destinationEngine =
+      ask(destination, queries.destination, queries.isDestinationOptional, &tRouteSpecifierProxy::isDestinationOpen, result.destination);
   return result;
 }
 

@@ -1,5 +1,5 @@
-#include "lists.h"
 #include "tCalibrationData.h"
+#include "lists.h"
 #include "tError.h"
 
 namespace nKVOVR100 {

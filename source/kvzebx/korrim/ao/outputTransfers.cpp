@@ -1,7 +1,7 @@
-#include "controlOperations.h"
 #include "outputTransfers.h"
 #include "attributeAccess.h"
 #include "attributeStates.h"
+#include "controlOperations.h"
 #include "errorCodes.h"
 #include "outputModes.h"
 #include "tBRXChassisAOTimingExpert.h"

@@ -1,7 +1,7 @@
-#include "controlOperations.h"
 #include "tBRXCartridgeAODeviceExpert.h"
 #include "attributeAccess.h"
 #include "attributeHashes.h"
+#include "controlOperations.h"
 #include "outputModes.h"
 #include "tBRXCartridgeAO_DSATimingExpert.h"
 #include "tAOCalibrationDataRetrievers.h"

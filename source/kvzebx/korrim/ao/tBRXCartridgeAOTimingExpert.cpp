@@ -1,7 +1,7 @@
-#include "controlOperations.h"
-#include "lists.h"
 #include "tBRXCartridgeAOTimingExpert.h"
 #include "attributeHashes.h"
+#include "controlOperations.h"
+#include "lists.h"
 #include "tDefault.h"
 
 KV_REGISTER_CLASS(nKVOVX100::tBRXCartridgeAOTimingExpert);

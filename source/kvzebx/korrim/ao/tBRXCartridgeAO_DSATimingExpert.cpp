@@ -1,7 +1,7 @@
-#include "controlOperations.h"
 #include "tBRXCartridgeAO_DSATimingExpert.h"
 #include "attributeAccess.h"
 #include "attributeStates.h"
+#include "controlOperations.h"
 #include "numbers.h"
 #include "outputModes.h"
 #include "oversampleRoute.h"

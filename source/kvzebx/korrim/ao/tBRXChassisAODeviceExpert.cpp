@@ -1,7 +1,7 @@
-#include "controlOperations.h"
 #include "tBRXChassisAODeviceExpert.h"
 #include "attributeHashes.h"
 #include "attributeStates.h"
+#include "controlOperations.h"
 #include "errorCodes.h"
 #include "outputModes.h"
 #include "tBRXCartridgeAODeviceExpert.h"

@@ -1,7 +1,7 @@
-#include "attributeAccess.h"
-#include "controlOperations.h"
 #include "tOutputSyncPulse.h"
+#include "attributeAccess.h"
 #include "attributeStates.h"
+#include "controlOperations.h"
 #include "numbers.h"
 #include "outputModes.h"
 

@@ -1,5 +1,5 @@
-#include "controlOperations.h"
 #include "tBRXChassisArmStartTriggerSubExpert.h"
+#include "controlOperations.h"
 #include "tChassisInputTimingExpert.h"
 #include "tCounterSettingsBuilder.h"
 

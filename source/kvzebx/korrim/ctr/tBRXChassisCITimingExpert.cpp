@@ -1,6 +1,6 @@
-#include "controlOperations.h"
 #include "tBRXChassisCITimingExpert.h"
 #include "attributeHashes.h"
+#include "controlOperations.h"
 #include "tDefault.h"
 
 KV_REGISTER_CLASS(nKVOVX100::tBRXChassisCITimingExpert);

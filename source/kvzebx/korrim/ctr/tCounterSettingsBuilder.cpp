@@ -1,4 +1,5 @@
 #include "tCounterSettingsBuilder.h"
+#include "attributeAccess.h"
 #include "errorCodes.h"
 #include "tError.h"
 #include "terminalNames.h"
@@ -57,7 +58,7 @@ void tCounterSettingsBuilder::fill(tCounterTerminalRecord& words, tCounterInput&
   words.logicLevel = input.logicLevel.getValue(status) == kPulledUp ? kCodePulledUp : kCodeFloating;
 
   words.filter = input.filterEnable.getValue(status) ? kCodeFilterOn : kCodeFilterOff;
-  input.filterWidth.setCoercedValue(input.filterWidth.getRequestedValue(), status);
+  restoreRequestedValues(status, input.filterWidth);
   if (words.filter == kCodeFilterOff) return;
   words.filterCount = toFilterCount(input.filterWidth.getValue(status), timebaseRate);
   input.filterWidth.setCoercedValue(toFilterWidth(words.filterCount, timebaseRate), status);

@@ -1,8 +1,8 @@
-#include "lists.h"
-#include "syncOffers.h"
 #include "tChassisInputTimingExpert.h"
 #include "errorCodes.h"
+#include "lists.h"
 #include "numbers.h"
+#include "syncOffers.h"
 #include "tChassisTimeTriggerSubExpert.h"
 
 namespace nKVOVX100 {

@@ -1,6 +1,6 @@
-#include "controlOperations.h"
 #include "tChassisTimeTriggerSubExpert.h"
 #include "attributeAccess.h"
+#include "controlOperations.h"
 #include "timescaleTimes.h"
 
 namespace nKVOVX100 {

@@ -1,6 +1,6 @@
-#include "controlOperations.h"
 #include "tSyncWatch.h"
 #include "attributeStates.h"
+#include "controlOperations.h"
 #include "errorCodes.h"
 #include "tError.h"
 #include "tSyncDomain.h"

@@ -1,7 +1,7 @@
-#include "controlOperations.h"
 #include "tTimestampList.h"
 #include "attributeAccess.h"
 #include "attributeStates.h"
+#include "controlOperations.h"
 #include "errorCodes.h"
 #include "numbers.h"
 #include "tControlTarget.h"

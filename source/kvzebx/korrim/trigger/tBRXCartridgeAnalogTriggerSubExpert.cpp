@@ -1,5 +1,5 @@
-#include "controlOperations.h"
 #include "tBRXCartridgeAnalogTriggerSubExpert.h"
+#include "controlOperations.h"
 #include "tRouteSet.h"
 #include "triggerSources.h"
 #include <algorithm>

@@ -1,5 +1,5 @@
-#include "controlOperations.h"
 #include "triggerExperts.h"
+#include "controlOperations.h"
 #include "errorCodes.h"
 #include "numbers.h"
 #include "triggerErrors.h"

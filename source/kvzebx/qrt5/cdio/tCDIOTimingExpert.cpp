@@ -98,9 +98,7 @@ void tCDIOTimingExpert::compile(u64 bufferSize, tStatus2& status) {
   }
 
   // What an earlier compile has worked out may be for a clock which the task no longer has.
-  sampleRate.setCoercedValue(sampleRate.getRequestedValue(), status);
-  timebaseDivisor.setCoercedValue(timebaseDivisor.getRequestedValue(), status);
-  sampleClockRoute.source.setCoercedValue(sampleClockRoute.source.getRequestedValue(), status);
+  restoreRequestedValues(status, sampleRate, timebaseDivisor, sampleClockRoute.source);
   keepRateAboveMinimum(status);
   chooseTiming(status);
   compileTimebase(status);

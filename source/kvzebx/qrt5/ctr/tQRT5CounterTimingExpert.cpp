@@ -1,8 +1,8 @@
-#include "controlOperations.h"
 #include "tQRT5CounterTimingExpert.h"
 #include "attributeAccess.h"
 #include "attributeHashes.h"
 #include "attributeStates.h"
+#include "controlOperations.h"
 #include "errorCodes.h"
 #include "tError.h"
 

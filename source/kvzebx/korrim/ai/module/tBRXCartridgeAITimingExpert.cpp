@@ -1,7 +1,7 @@
-#include "controlOperations.h"
 #include "tBRXCartridgeAITimingExpert.h"
 #include "attributeAccess.h"
 #include "attributeHashes.h"
+#include "controlOperations.h"
 #include "kvqyai/utilities.h"
 #include "numbers.h"
 #include "tBRXCartridgeAnalogTriggerSubExpert.h"
