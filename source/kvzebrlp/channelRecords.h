@@ -99,7 +99,7 @@ struct tChannelTable {
   const char* connector = "";
   u32 connectorFamily = 0;
   bool findsAccessoryByConnector = false;
-  bool hasReferenceInput = false;  // 257, the negative input of nonreferenced channels
+  bool hasReferenceInput = false;  // kAnalogGroundCode, the negative input of nonreferenced channels
   tUsage defaultUsage = tUsage::kNone;
 };
 }

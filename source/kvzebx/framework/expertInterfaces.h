@@ -126,7 +126,7 @@ class iBRXChassisTriggerSubExpert {  // one way to make a trigger of a chassis; 
   virtual void prepare(tStatus2& status) = 0;
   virtual void compile(tRouteEnds& route, tStatus2& status) = 0;  // fills in where the signal comes from
   virtual void release(tStatus2&) {}
-  virtual void addControlOperations(u32 /*code*/, tControlOperationAdder&, tStatus2&) const {}  // 1, 4100, 2, 4101, 4
+  virtual void addControlOperations(u32 /*code*/, tControlOperationAdder&, tStatus2&) const {}  // all but kControlStop
 };
 
 // The comparator of a module. The module's timing expert owns and drives it, and gives it to whoever queries for this interface.
@@ -142,7 +142,7 @@ class iBRXCartridgeAnalogTriggerSubExpert : public virtual tObject {
   virtual void commit(tStatus2& status) = 0;   // hands the settings of a shared comparator to the task, or withdraws them
   virtual void uncommit(tStatus2& status) = 0;
   virtual void addComparatorRecords(tVector<nKVOVR100::tAnalogComparatorRecord>& records, tStatus2& status) = 0;  // empties the list first
-  virtual void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const = 0;         // 1, 4100, 4
+  virtual void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const = 0;         // commit, pre-start, uncommit
 
   // For the chassis. A source that is elsewhere is no error; one that is here and can't be used is.
   virtual bool isTriggerSourceOnCartridge(const tAttribute<tCIWString>& source, tStatus2& status) = 0;
@@ -167,7 +167,7 @@ class iPoweredSensorExpertData : public virtual tObject {  // how a module encod
   virtual u32 getChannelIndex(const tChannelRecord& channel, tStatus2& status) = 0;
   virtual u32 getEntryIndex(const tPoweredSensorEntry& entry, tStatus2& status) = 0;
   virtual tPoweredSensorEntry getEntry(u32 index, tStatus2& status) = 0;
-  // The entry and code for a voltage and a power type (kDC, kAC, 16147), which become what the module can really give.
+  // The entry and code for a voltage and a power type (kDC, kAC, kACAndDC), which become what the module can really give.
   virtual void selectEntry(f64& voltage, i32& powerType, tPoweredSensorEntry& entry, tStatus2& status) = 0;
   virtual f64 getVoltage(u32 code, const tPoweredSensorEntry& entry, tStatus2& status) = 0;
 };

@@ -18,7 +18,7 @@ class tBRXChassisArmStartTriggerSubExpert {
   void validate(tStatus2& status);                                                               // tells the modules who arms them
   void compile(tStatus2& status);                                                                // before the filter lines are compiled
 
-  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;                // 1, 4100, 2, 4101, 4
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;                // all but kControlStop
   const tPrimitiveRegistration* getTimeRouting() const { return kind == kByTime ? &timeRouting : nullptr; }  // the owner lists it
 
  private:

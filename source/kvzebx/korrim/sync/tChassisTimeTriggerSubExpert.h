@@ -35,7 +35,7 @@ class tChassisTimeTriggerSubExpert : public iBRXChassisTriggerSubExpert {
 
   void prepare(tStatus2& status) override;                     // names itself to the routing as the source
   void compile(tRouteEnds& route, tStatus2& status) override;  // fills `source` and `deferred`, commits its settings; includes `prepare`
-  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const override;  // 1, 4100, 2, 4101, 4
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const override;  // all but kControlStop
 
   tAttribute<i32> timescale;
   tAttribute<tJZTimeAbsolute> time;

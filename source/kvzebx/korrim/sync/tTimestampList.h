@@ -42,7 +42,7 @@ class tChassisTimestampSubExpert : private nKVVIQ200::iAttributeRetrievalStrateg
 
   void validate(tStatus2& status);  // on demand or remote it is switched off; -201298 if the user switched it on
   void compile(tStatus2& status);   // clears, fills and commits its deferred routing too; not enabled: releases the route
-  void addControlOperations(u32 code, tTimestampOrder order, tControlOperationAdder& adder, tStatus2& status) const;  // 1, 4100, 4101, 4
+  void addControlOperations(u32 code, tTimestampOrder order, tControlOperationAdder& adder, tStatus2& status) const;  // all but start and stop
 
   tControlOperation getTimestampRuntimeTarget(tStatus2& status) const;               // not enabled: -209842
   void waitForValidTimestamp(f64 timeout, tJZTimeAbsolute& time, tStatus2& status);  // s; -1: without limit

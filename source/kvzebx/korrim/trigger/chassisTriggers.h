@@ -41,7 +41,8 @@ class tChassisTriggerHolder {
   void selectSubExpert(tStatus2& status);
 
   void compile(tStatus2& status);
-  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;  // 1, 4100, 2, 4101 (at stop), 4
+  void addControlOperations(u32 code, tControlOperationAdder& adder,
+                            tStatus2& status) const;  // all but kControlStop; the post-stop comes at the stop
 
   i32 getTriggerType(tStatus2& status);    // 0 after an error
   f64 getTriggerWindow(tStatus2& status);  // s, or kNoWindow; 0 without analog triggers, and of a pause trigger
