@@ -136,8 +136,7 @@ std::vector<tTaskKind> makeKinds() {
       {"twoFastDevices", {p4410, p4450}, kAnalogInput, {{u"Dev1Bank1/ai0"}, {u"Dev2Bank1/ai1", kStrainGage}, {u"Dev1Bank2/ai0"}}, fast, together},
       {"twoSlowDevices", {p4420, p4420}, kAnalogInput, {{u"Dev1Bank1/ai0"}, {u"Dev2Bank1/ai1"}}, slow,
        without(together, {kSyncPulseDelay}) + modes},  // they have no sync pulse
-      {"fastAndSlowDevice", {p4410, p4420}, kAnalogInput, {{u"Dev1Bank1/ai0"}, {u"Dev2Bank1/ai1"}}, fast,
-       without(together, {kStartDelayUnits}) + modes},  // the slow device's delay of half a period counts as the user's, too
+      {"fastAndSlowDevice", {p4410, p4420}, kAnalogInput, {{u"Dev1Bank1/ai0"}, {u"Dev2Bank1/ai1"}}, fast, together + modes},
       {"slowAndFastBank", {chassisWith({0x7940, 0x7944})}, kAnalogInput, {{u"Dev1Bank1/ai0"}, {u"Dev1Bank2/ai1"}}, fast, analog + modes},
       {"multiplexedBank", {p4420}, kAnalogInput, {{u"Dev1Bank1/ai1"}, {u"Dev1Bank1/ai0"}}, slow, analog + limits + multiplexing + multiplexing,
        tTestBank::kMultiplexed},

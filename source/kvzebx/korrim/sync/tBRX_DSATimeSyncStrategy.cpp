@@ -1,4 +1,5 @@
 #include "errorCodes.h"
+#include "lists.h"
 #include "numbers.h"
 #include "tError.h"
 #include "tTimeSyncStrategy.h"
@@ -12,6 +13,7 @@ class tBRX_DSATimeSyncStrategy : public tTimeSyncStrategy {
  public:
   explicit tBRX_DSATimeSyncStrategy(tConverters converters = tConverters::kDeltaSigma, tReach reach = kByTimeAlone)
       : tTimeSyncStrategy(converters, reach) {}
+  void reset(tStatus2& status) override;
   void compile(tStatus2& status) override;
 
  private:
@@ -37,6 +39,10 @@ class tBRX_DSATimeSyncStrategy : public tTimeSyncStrategy {
   tLead computeLead(const tDeviceGroup& group, tStatus2& status);
   tJZTimeAbsolute shift(const tJZTimeAbsolute& time, i32 timescale, tLead lead, i32 direction, tStatus2& status) const;
   void computeTriggerTimes(const tDeviceGroup& group, tLead lead, tStatus2& status);
+
+  void delayUnfilteredDevices(std::span<iTimingExpert* const> experts, tStatus2& status);
+  void takeBackDelays(tStatus2& status);
+  tVector<iTimingExpert*> delayedDevices;
 };
 
 // Other converters beside them run at the master's rate.
@@ -59,20 +65,41 @@ class tBRXMixedHybridTimeSyncStrategy : public tBRX_DSATimeSyncStrategy {
 
 namespace {
 constexpr i32 kEarlier = -1, kLater = 1;
+constexpr f64 kHalfPeriod = 0.5;
 
 const tTimebase* findTimebaseByRate(f64 rate) {
   const auto* found = std::ranges::find(kTimebases, rate, &tTimebase::rate);
   return found == std::end(kTimebases) ? nullptr : found;
 }
+}
+
+// The delays
 
 // A converter without a filter takes its first sample at the start; a delta-sigma one half a period later.
-void delayUnfilteredDevices(std::span<iTimingExpert* const> experts, tStatus2& status) {
+void tBRX_DSATimeSyncStrategy::delayUnfilteredDevices(std::span<iTimingExpert* const> experts, tStatus2& status) {
   for (iTimingExpert* timing : experts) {
     if (hasAttribute(*timing, kFilterDelay, status)) continue;
+    if (std::ranges::count(delayedDevices, timing) == 0) append(delayedDevices, timing, status);
     setAsUser(*timing, kStartDelayUnits, kSamplePeriods, status);
-    setAsUser(*timing, kStartDelay, 0.5, status);
+    setAsUser(*timing, kStartDelay, kHalfPeriod, status);
   }
 }
+
+// They pass for the user's, so a device would refuse them in other units, or beside the master's clock under another strategy.
+void tBRX_DSATimeSyncStrategy::takeBackDelays(tStatus2& status) {
+  const auto takeBack = [&](auto* attribute, auto value) {
+    if (attribute && attribute->getRequestedValue() == value) attribute->resetToDefault(status);
+  };
+  for (iTimingExpert* timing : delayedDevices) {
+    takeBack(needAttribute(*timing, kStartDelayUnits, status), kSamplePeriods);
+    takeBack(needAttribute(*timing, kStartDelay, status), kHalfPeriod);
+  }
+  if (!status.isFatal()) delayedDevices.clear();
+}
+
+void tBRX_DSATimeSyncStrategy::reset(tStatus2& status) {
+  takeBackDelays(status);
+  tTimeSyncStrategy::reset(status);
 }
 
 // The timebase
@@ -144,6 +171,8 @@ void tBRX_DSATimeSyncStrategy::copyMasterTimebase(const tDeviceGroup& group, tSt
 void tBRX_DSATimeSyncStrategy::shareTiming(const tGroups& groups, tStatus2& status) {
   _errorIfPauseTriggerConfigured(groups.all.experts, status);  // first: the timebases are set as the user's, and would outlast it
   if (status.isFatal()) return;
+  const auto hasOtherUnits = [&](iTimingExpert* timing) { return readRequestedValue(*timing, kStartDelayUnits, status) != kSamplePeriods; };
+  if (std::ranges::any_of(delayedDevices, hasOtherUnits)) takeBackDelays(status);
   shareTimeTriggers(groups.byTime, status);
   if (reach == kHybrid) shareTimebaseAndSyncPulse(*rules, groups.bySignals, status);
   shareSampleClockTimebase(groups.byTime, status);
@@ -161,7 +190,7 @@ tBRX_DSATimeSyncStrategy::tLead tBRX_DSATimeSyncStrategy::computeLead(const tDev
   const f64 rate = readValue(group.master(), kSampleRate, status);
   if (!(rate > 0.0)) tError(kErrorUnsupportedValue).property(kSampleRate).value(rate, kUsageRequestedValue).raise(status);
   if (status.isFatal()) return {};
-  return {ceilToNanoseconds(filterDelay ? filterDelay->getValue(status) : 0.0), saturateTo<u64>(std::ceil(kNanosecondsPerSecond / rate * 0.5))};
+  return {ceilToNanoseconds(filterDelay ? filterDelay->getValue(status) : 0.0), saturateTo<u64>(std::ceil(kNanosecondsPerSecond / rate * kHalfPeriod))};
 }
 
 tJZTimeAbsolute tBRX_DSATimeSyncStrategy::shift(const tJZTimeAbsolute& time, i32 timescale, tLead lead, i32 direction, tStatus2& status) const {

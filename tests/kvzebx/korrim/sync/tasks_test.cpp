@@ -152,6 +152,13 @@ TEST_F(synchronizedTasks, runOtherConvertersAtTheRateOfTheDeltaSigmaMaster) {
   EXPECT_THAT(all(kSampleRate), ElementsAre(5e4, 5e4));
   EXPECT_THAT(all(kStartDelay), ElementsAre(ownDelay, 0.5));
   EXPECT_EQ(all(kStartDelayUnits)[1], kSamplePeriods);
+
+  // On the master's clock the half period has no place.
+  task->setTiming(kStartTriggerType, kDigitalEdge);
+  task->setTiming(kStartTriggerSource, u"/Dev1/PFI0");
+  ASSERT_EQ(task->verify(), 0) << task->takeError();
+  EXPECT_EQ(getStrategyName(), "tBRX_AIMixedSyncStrategy");
+  EXPECT_NE(all(kStartDelayUnits)[1], kSamplePeriods);
 }
 
 TEST_F(synchronizedTasks, goOverToSignalsForADigitalTrigger) {
