@@ -64,13 +64,16 @@ void giveUserValue(const tAttribute<K>* from, tAttributeKey<K> key, u32 state, c
   for (iTimingExpert* expert : experts) write(findTimingAttribute(*expert, key, status), state, from->getRequestedValue(), status);
 }
 
-// A sync pulse by time that the user has set before a strategy stood is on all devices, but only the master hears when it is given up.
+// A sync pulse by time that the user has set before a strategy stood is on all devices, but only the master hears of changes.
 void followMasterPulse(const tTimingExperts& experts, u32 masterIndex, tStatus2& status) {
-  const auto* masters = masterIndex < experts.size() ? findTimingAttribute(*experts[masterIndex], kSyncPulseType, status) : nullptr;
-  if (!isSetByUser(masters)) return;
-  for (iTimingExpert* expert : experts)
-    if (auto* type = findTimingAttribute(*expert, kSyncPulseType, status); isSetByUser(type) && type->getRequestedValue() == kTime)
-      write(type, kStateUser, masters->getRequestedValue(), status);
+  for (std::size_t slave = 0; slave < experts.size() && masterIndex < experts.size(); ++slave) {
+    const auto* type = findTimingAttribute(*experts[slave], kSyncPulseType, status);
+    if (slave == masterIndex || !isSetByUser(type) || type->getRequestedValue() != kTime) continue;
+    forEachKey(std::tuple{kSyncPulseType, kSyncPulseTime, kSyncPulseTimescale}, [&](auto key) {
+      if (const auto* masters = findTimingAttribute(*experts[masterIndex], key, status); isSetByUser(masters))
+        write(findTimingAttribute(*experts[slave], key, status), kStateUser, masters->getRequestedValue(), status);
+    });
+  }
 }
 
 // The index of the device that is this one or carries it; the number of devices: none does.

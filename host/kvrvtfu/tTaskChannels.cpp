@@ -13,7 +13,7 @@ using nKVZODCF100::tPhysicalChannelRecord;
 namespace {
 constexpr const char* kComponent = "kvrvtfu";
 constexpr i32 kNameGivenTwice = -200003, kUnknownPhysicalChannel = -200170, kUnknownDevice = -200220, kOtherDevice = -200648;
-constexpr i32 kNotInTask = -200486, kNoAttribute = -200452;
+constexpr i32 kNotInTask = -200486, kNoAttribute = -200452, kTaskIsReserved = -200557;
 
 struct tUsageKey {
   i32 channelType;
@@ -119,6 +119,7 @@ void tTaskChannels::create(const tWString& physicalChannels, i32 usageType, i32 
     checkAllocations(status, wanted.back().name, wanted.back().device, wanted.back().physicalNames);
     if (wanted.back().device != device) status.setCode(kOtherDevice, kComponent);
   }
+  if (taskObject.areAttributesLocked(status)) status.setCode(kTaskIsReserved, kComponent);  // before a module's experts join, which would stay
   const tCounts before = count();
   const nKVZODCF100::tDeviceConfiguration::tChannelCache cache(configuration.getDeviceConfiguration());
   for (const tWanted& one : wanted) {

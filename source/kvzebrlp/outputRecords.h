@@ -36,7 +36,6 @@ struct tOutputRecord {
   const tOutputDeltaSigmaRecord* deltaSigma = nullptr;  // only these modules have an idle behavior
   u32 clockDivisor = 0;                                 // for the highest rate of all channels; 0: no sample clock
   tTickLimits sampleClockDivisor{0, 0};                 // 0: not told
-  u32 onDemandDivisor = 0;                              // the least one of hardware-timed single points
   const f64* minimumRate = nullptr;                     // Hz; null: by the divisors
   tTickLimits startDelay;
   u32 startDelayDivisor = 0;  // the fewest ticks that a timebase is chosen to give a start delay

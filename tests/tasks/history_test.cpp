@@ -199,7 +199,7 @@ tOutcome compareWithNewTask(tTaskRig& rig, const tSteps& steps) {
   for (const tStep& step : lasting) {
     constexpr i32 kNoSuchAttribute = -200452;  // those of a strategy come with the first verify, those of a usage go with it
     i32 result = take(step, fresh);
-    if (result == kNoSuchAttribute) take({&kVerify}, fresh), result = take(step, fresh);
+    if (result == kNoSuchAttribute && step.choice->scope != kOnChannel) take({&kVerify}, fresh), result = take(step, fresh);
     if (result < 0 && result != kNoSuchAttribute) facts["accepted " + describe(step)] = "what a new task refuses: " + std::to_string(result);
   }
   tFacts expected = observe(fresh);
@@ -293,9 +293,12 @@ TEST(aTaskWithAPast, forgetsWhatLongWalksOnceFoundItToKeep) {
       {"lineInputs", "add, 4935=10388, verify, 4935=10390"},            // the clocked program, the buffer's size
       {"lineOutputs", "add, 4935=10388, verify, 6226=\"/Dev1/PFI0\""},  // the divisor
       {"lineOutputs", "add, 4935=10388, 12365=3800001000+0, 5011=15996, verify, 5011=10230"},
-      {"referenceClockBank", "add, 4932=1000, 10745=10195, verify, 10745=14712"},                       // the filter's delay
-      {"lineInputs", "add, 4935=10388, start, 4932=1e+06"},                                             // the next start ran at the old rate
-      {"lineInputs", "add, 4935=10388, 4932=30000, verify, 6226=\"/Dev1/PFI0\""},                       // the divisor
+      {"referenceClockBank", "add, 4932=1000, 10745=10195, verify, 10745=14712"},  // the filter's delay
+      {"lineInputs", "add, 4935=10388, start, 4932=1e+06"},                        // the next start ran at the old rate
+      {"lineInputs", "add, 4935=10388, 4932=30000, verify, 6226=\"/Dev1/PFI0\""},  // the divisor
+      {"outputs", "add, 8608=1, 6344=10286, 4932=30000, verify, 8608=0"},          // the rounded start delay
+      {"slowAndFastBank", "add, commit, add"},                                     // the experts of a refused channel's bank
+      {"twoFastDevices", "add, add, 4935=10388, 5011=10150, 12598=15996, 4932=1000, verify, 12599=3800001000+0"},  // a slave lacked the time
       {"twoSlowDevices", "add, add, 4935=10388, 5011=10150, verify, 5011=10230"},                       // the strategy that had refused them stayed
       {"twoSlowDevices", "add, add, 4935=10388, 12342=16127, 12365=3800001000+0, verify, 5011=15996"},  // the user's timescale got lost
       {"twoFastDevices", "add, 5011=10150, add, 4935=10388, 4932=1000, 12598=15996, verify, 12598=10150"},  // a slave still pulsed by time

@@ -95,7 +95,8 @@ tUserTask::~tUserTask() {
 }
 
 void tUserTask::addChannel(tStatus2& status) {
-  const tTaskKind::tChannel& channel = rig.kind.channels.at(channelCount);
+  if (channelCount == rig.kind.channels.size()) return;
+  const tTaskKind::tChannel& channel = rig.kind.channels[channelCount];
   const i32 type = rig.kind.channelType, isOneForAllLines = type == kDigitalInput || type == kDigitalOutput;
   tVector<tCIWString> names;
   if (!status.isFatal() && type != tTaskKind::kWatchdog)

@@ -28,7 +28,6 @@ constexpr tOutputRecord makeOutputRecord(const char* timingExpert) {
           .offsets = kOffsets,
           .clockDivisor = 800,
           .sampleClockDivisor = {800, kAllOnes},
-          .onDemandDivisor = 1600,
           .startDelay = {2, kAllOnes},
           .startDelayDivisor = 2,
           .minimumSamples = 2,

@@ -190,7 +190,8 @@ tBRX_DSATimeSyncStrategy::tLead tBRX_DSATimeSyncStrategy::computeLead(const tDev
   const f64 rate = readValue(group.master(), kSampleRate, status);
   if (!(rate > 0.0)) tError(kErrorUnsupportedValue).property(kSampleRate).value(rate, kUsageRequestedValue).raise(status);
   if (status.isFatal()) return {};
-  return {ceilToNanoseconds(filterDelay ? filterDelay->getValue(status) : 0.0), saturateTo<u64>(std::ceil(kNanosecondsPerSecond / rate * kHalfPeriod))};
+  return {ceilToNanoseconds(filterDelay ? filterDelay->getValue(status) : 0.0),
+          saturateTo<u64>(std::ceil(kNanosecondsPerSecond / rate * kHalfPeriod))};
 }
 
 tJZTimeAbsolute tBRX_DSATimeSyncStrategy::shift(const tJZTimeAbsolute& time, i32 timescale, tLead lead, i32 direction, tStatus2& status) const {

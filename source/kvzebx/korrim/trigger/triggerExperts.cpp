@@ -1,4 +1,5 @@
 #include "triggerExperts.h"
+#include "attributeAccess.h"
 #include "controlOperations.h"
 #include "errorCodes.h"
 #include "numbers.h"
@@ -218,6 +219,11 @@ void tStartTriggerExpert::compileDelay(const tStartDelayClocks& clocks, u32& tic
   constexpr f64 kTimeNoise = 1e-8;
   ticks = units == kSeconds ? ceilToU32(std::floor(exact / kTimeNoise) * kTimeNoise) : floorToU32Tolerant(exact);
   delay.setCoercedValue(toUnits(ticks), status);
+}
+
+void tStartTriggerExpert::release(tStatus2& status) {
+  tTriggerExpert::release(status);
+  restoreRequestedValues(status, delay);
 }
 
 void tStartTriggerExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {

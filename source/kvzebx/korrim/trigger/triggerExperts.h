@@ -15,7 +15,7 @@ class tTriggerExpert {
 
   virtual void setSegment(u32 newSegment);
   virtual void setSpansSegments(bool isSpanning);
-  void release(tStatus2& status);  // in place of `compile`, for a task that does without the timing engine
+  virtual void release(tStatus2& status);  // in place of `compile`, for a task that does without the timing engine
   virtual void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status);
 
   nKVVIQ200::tAttributeObservable<i32> type;
@@ -109,7 +109,8 @@ class tStartTriggerExpert : public tAnalogEdgeTriggerExpert {
   void setSegment(u32 newSegment) override;
   void setSpansSegments(bool isSpanning) override;
 
-  void prepare(tStatus2& status);                                    // while the task is analyzed: gives up the routes of the kind before
+  void prepare(tStatus2& status);  // while the task is analyzed: gives up the routes of the kind before
+  void release(tStatus2& status) override;
   f64k getDelayFrequency(const f64k& sampleRate, tStatus2& status);  // one over the delay; unknown for a delay in ticks
   // A delay outside the limits is an error, and `ticks` is the nearer limit.
   void compile(tAttribute<i32>& timingType, const tStartDelayClocks& clocks, u32& ticks, tStatus2& status);
