@@ -58,12 +58,6 @@ std::map<u32, tValues> save(const tOwner& owner) {
   return saved;
 }
 
-// The host's bases export for lines and for the timing of an engine's counters, and know nothing of what the library adds for a common time.
-bool isNeverSaved(const tTaskKind& kind, u32 id) {
-  if (kind.channelType == kDigitalInput || kind.channelType == kDigitalOutput) return id == kSyncUnlockBehavior;
-  return kind.name == std::string_view("engineCounters") && (id == kArmStartTime || id == kArmStartTimestampEnable);
-}
-
 class aStoredTask : public testing::TestWithParam<tTaskKind> {};
 
 TEST_P(aStoredTask, hasAllThatItsUserHasSet) {
@@ -84,7 +78,7 @@ TEST_P(aStoredTask, hasAllThatItsUserHasSet) {
     for (std::size_t i = 0; i < owners.size(); ++i) {
       const std::map<u32, tValues> saved = save(owners[i]);
       for (const tChoice& choice : topic) {
-        if (choice.scope != owners[i].scope || isNeverSaved(rig.kind, choice.id)) continue;
+        if (choice.scope != owners[i].scope) continue;
         tStatus2 lacking;
         const auto* set = objectCast<nKVVIQ200::tAttributeBase>(owners[i].find(choice.id, lacking));
         EXPECT_TRUE(!set || set->getState() != nKVVIQ200::kStateUser || saved.contains(choice.id)) << choice.id << " of owner " << i;

@@ -17,6 +17,11 @@ void tBRXChassisDIOChannelExpert::initialize(iTaskFacade* newTask, nKVJWX100::tD
   syncUnlockBehavior.setAllValues(task->isRemote(status) ? kIgnoreSync : kMonitorSync, status);  // only this host can watch its domains
 }
 
+void tBRXChassisDIOChannelExpert::exportChannelAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {
+  tCDIOChannelExpert::exportChannelAttributes(writer, status);
+  if (!status.isFatal()) syncUnlockBehavior.exportUserDesiredValue(writer, status);
+}
+
 iAttribute* tBRXChassisDIOChannelExpert::findOwnAttribute(u32 id, tStatus2& status) {
   for (iAttribute* own : std::initializer_list<iAttribute*>{&busID, &slotNumber, &syncUnlockBehavior})
     if (own->getID() == id && !status.isFatal()) return own;

@@ -11,6 +11,7 @@ class tBRXChassisDIOChannelExpert : public tCDIOChannelExpert {
   using tCDIOChannelExpert::getAttributePtr, tCDIOChannelExpert::queryChannelAttributePtr;
   iAttribute* queryChannelAttributePtr(u32 id, tStatus2& status) override;
   iAttribute* getAttributePtr(u32 id, tStatus2& status) override;
+  void exportChannelAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override;
   void beginAttributeTransaction(u32 id, tStatus2& status) override;  // both leave the filter width to the module
   void endAttributeTransaction(u32 id, tStatus2& status) override;
 

@@ -48,6 +48,11 @@ iAttribute* tQRT5CounterTimingExpert::getAttributePtr(u32 id, tStatus2& status) 
   return own ? own : tCounterTimingExpert::getAttributePtr(id, status);
 }
 
+void tQRT5CounterTimingExpert::exportTimingAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {
+  tCounterTimingExpert::exportTimingAttributes(writer, status);
+  ownAttributes.exportAttributes(writer, status);
+}
+
 void tQRT5CounterTimingExpert::waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) {
   timestamps.waitForValidTimestamp(event, timeout, time, status);
 }

@@ -23,6 +23,7 @@ class tQRT5CounterTimingExpert : public nKVQRT5X100::tCounterTimingExpert, publi
 
   using tCounterTimingExpert::getAttributePtr;
   iAttribute* getAttributePtr(u32 id, tStatus2& status) override;  // the base's queries end here
+  void exportTimingAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override;
   void waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) override;
 
  private:
