@@ -1,5 +1,6 @@
 #pragma once
 #include <algorithm>
+#include <iterator>
 #include "kvgufu/types.h"
 
 namespace nHostTest {
