@@ -66,7 +66,8 @@ void giveUserValue(const tAttribute<K>* from, tAttributeKey<K> key, u32 state, c
 
 // A sync pulse by time that the user has set before a strategy stood is on all devices, but only the master hears of changes.
 void followMasterPulse(const tTimingExperts& experts, u32 masterIndex, tStatus2& status) {
-  for (std::size_t slave = 0; slave < experts.size() && masterIndex < experts.size(); ++slave) {
+  if (masterIndex >= experts.size()) return;
+  for (std::size_t slave = 0; slave < experts.size(); ++slave) {
     const auto* type = findTimingAttribute(*experts[slave], kSyncPulseType, status);
     if (slave == masterIndex || !isSetByUser(type) || type->getRequestedValue() != kTime) continue;
     forEachKey(std::tuple{kSyncPulseType, kSyncPulseTime, kSyncPulseTimescale}, [&](auto key) {

@@ -80,10 +80,12 @@ void tTaskStrategy::choose(tStatus2& status) {
 void tTaskStrategy::analyzeTiming(tStatus2& status) {
   if (!strategy || status.isFatal()) return;
   strategy->analyzeTiming(status);
-  isNew &= status.isFatal();
-  if (!isNew) return;
-  nKVJOXT100::tLocalStatus own(status);
-  drop(own);
+  if (!status.isFatal()) {
+    isNew = false;
+  } else if (isNew) {
+    nKVJOXT100::tLocalStatus own(status);
+    drop(own);
+  }
 }
 
 tTaskStrategy::tOperations tTaskStrategy::listOperations(tTaskPhase phase, tStatus2& status) {

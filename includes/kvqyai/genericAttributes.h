@@ -15,15 +15,6 @@ bool setUserValue(iAttribute* attribute, const T& value, tStatus2& status) {  //
   return !isSet && typed->setAndCommit(nKVVIQ200::kStateUser, value, status);
 }
 
-// Tells the task what follows from a `setUserValue` that gave `isChanged`.
-template <class T>
-void noteUserValue(tTask* task, iAttribute* attribute, bool isChanged, tStatus2& status) {
-  if (isChanged)
-    setAttributeStateNotVerified(task, status);
-  else if (auto* typed = nKVVIQ200::castToAttribute<T>(attribute, status); typed && typed->getCommittalStrategy())
-    setAttributeStateCommitted(task, status);
-}
-
 inline void checkAttributeList(const tVector<iAttribute*>& attributes, i32 line, tStatus2& status) {
   if (attributes.allocationFailed()) status.setCode(kStatusNoMemory, "kvovru", "includes/kvqyai/genericAttributes", line);
 }
@@ -70,8 +61,12 @@ void setTaskChannelAttribute(tTask* task, const tVector<tCIWString>& channels, u
 
 template <class T>
 void setUserValues(tTask* task, const tVector<iAttribute*>& attributes, const T& value, tStatus2& status) {
-  for (std::size_t i = 0; i < attributes.size() && !status.isFatal(); ++i)
-    noteUserValue<T>(task, attributes[i], setUserValue<T>(attributes[i], value, status), status);
+  for (std::size_t i = 0; i < attributes.size() && !status.isFatal(); ++i) {
+    if (setUserValue<T>(attributes[i], value, status))
+      setAttributeStateNotVerified(task, status);
+    else if (auto* typed = nKVVIQ200::castToAttribute<T>(attributes[i], status); typed && typed->getCommittalStrategy())
+      setAttributeStateCommitted(task, status);
+  }
 }
 
 template <class T>

@@ -102,12 +102,12 @@ struct tBRXCartridgeResourceRecord {
   tGeneralIdentifier identifier;
   u32 batchID = kAllOnes, bitMask = 0;
 };
-// Gives access to the action bits of a slot, which requests then work by masks. The manager of a module's EEPROM fills it.
+// Gives access to the action bits of a slot, which requests then work by masks. Filled by the managers of a module's EEPROM and outputs.
 struct tBRXCartridgeActionBitSettings : tSettings<tBRXCartridgeActionBitSettings> {
   static auto fields(auto& s) { return tieFields(s.resource); }
   tBRXCartridgeResourceRecord resource;
 };
-// Gives access to the data memory of a slot, which a request then writes. Nobody in the library fills it.
+// Gives access to the data memory of a slot, which a request then writes. `tOutputRuntime` fills it.
 struct tBRXCartridgeDataMemorySettings : tSettings<tBRXCartridgeDataMemorySettings> {
   static auto fields(auto& s) { return tieFields(s.resource); }
   tBRXCartridgeResourceRecord resource;

@@ -17,8 +17,7 @@ class tSimulatedCalibrationManager : public tBaseZEBCalibrationManager {
   }
   void changeExternalCalibrationPassword(const tWString&, const tWString& newPassword, tStatus2& status) override {
     if (!requireRecord(status)) return;
-    constexpr u32 kCartridgeEEPROM = 1;
-    const bool hasShortField = product->eeprom && product->eeprom->kind == kCartridgeEEPROM;
+    const bool hasShortField = product->eeprom && product->eeprom->kind == kStoredEEPROM;
     if (newPassword.size() > (hasShortField ? kPasswordLength : kPasswordLength + 1)) status.setCode(kErrorPasswordTooLong, "kvovru");
   }
   void restoreExternalCalibrationConstants(tStatus2& status) override { requireExternalCalibration(status); }

@@ -42,7 +42,7 @@ i32 mapCalibrationChannelIndex(const tCIWString& physicalChannel, const tCalibra
   if (status.isFatal()) return 0;
 
   constexpr i32 kGroupSize = 8;
-  constexpr struct { i32 firstCode, firstIndex; } kGroups[] = {{274, 0}, {16, 8}, {32, 16}, {48, 24}};
+  constexpr struct { i32 firstCode, firstIndex; } kGroups[] = {{kFirstSensorCode, 0}, {16, 8}, {32, 16}, {48, 24}};
   const i32 code = static_cast<i32>(channel->positiveInput);
   for (const auto& [firstCode, firstIndex] : kGroups)
     if (!isReferenced && code >= firstCode && code < firstCode + kGroupSize) return firstIndex + code - firstCode;

@@ -1,4 +1,5 @@
 #include "tDACRangeSelector.h"
+#include "attributeAccess.h"
 #include "attributeStates.h"
 #include "errorCodes.h"
 #include "numbers.h"
@@ -73,8 +74,7 @@ void tDACRangeSelector::select(tScalingChannelExpert& channel, tStatus2& status)
 
   // Nothing depends on the selection before.
   isBipolar = true;
-  for (tAttribute<f64>* attribute : {&reference.value, &offset.value, &low, &high})
-    attribute->setCoercedValue(attribute->getRequestedValue(), status);
+  restoreRequestedValues(status, reference.value, offset.value, low, high);
 
   // Each of the user's values by itself
   const bool isRangeExplicit = resolveExplicitRange(status), isOffsetExplicit = isSetByUser(offset.value);

@@ -1,4 +1,5 @@
 #include "tSyncWatch.h"
+#include "attributeAccess.h"
 #include "attributeStates.h"
 #include "controlOperations.h"
 #include "errorCodes.h"
@@ -33,7 +34,7 @@ void tSyncWatch::analyze(iTimingExpert& timing, const tBehaviors& channels, tSta
 
   // The task may have got a clock since the last analysis.
   for (tAttribute<i32>* behavior : channels)
-    if (std::ranges::count(switchedOff, behavior)) behavior->setCoercedValue(behavior->getRequestedValue(), status);
+    if (std::ranges::count(switchedOff, behavior)) restoreRequestedValues(status, *behavior);
   switchedOff = tBehaviors();
   if (!std::ranges::count(unclockedTypes, timingType)) return;
 

@@ -53,7 +53,7 @@ void tChassisTimestampSubExpert::initialize(iTaskFacade* newTask, const tDeviceI
 
 void tChassisTimestampSubExpert::validate(tStatus2& status) {
   if (status.isFatal() || !keepsTime) return;
-  if (std::exchange(isSwitchedOff, false)) enable.setCoercedValue(enable.getRequestedValue(), status);  // the task may have a clock by now
+  if (std::exchange(isSwitchedOff, false)) restoreRequestedValues(status, enable);  // the task may have a clock by now
   if (readValue(*timing, kSampleTimingType, status) != kOnDemand && !task->isRemote(status)) return;
 
   if (isSetByUser(enable) && enable.getRequestedValue() != 0)

@@ -41,8 +41,8 @@ class tChassisTriggerHolder {
   void selectSubExpert(tStatus2& status);
 
   void compile(tStatus2& status);
-  void addControlOperations(u32 code, tControlOperationAdder& adder,
-                            tStatus2& status) const;  // all but kControlStop; the post-stop comes at the stop
+  // For all codes but kControlStop; the owner asks for the post-stop at the stop.
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;
 
   i32 getTriggerType(tStatus2& status);    // 0 after an error
   f64 getTriggerWindow(tStatus2& status);  // s, or kNoWindow; 0 without analog triggers, and of a pause trigger

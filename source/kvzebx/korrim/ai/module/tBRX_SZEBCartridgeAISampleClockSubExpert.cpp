@@ -29,7 +29,7 @@ void tBRX_SZEBCartridgeAISampleClockSubExpert::analyze(tStatus2& status) {
 
   // Only some ways to time a conversion tell these two.
   samplePeriod = 0;
-  timing.slowRateLimit.setCoercedValue(timing.slowRateLimit.getRequestedValue(), status);
+  restoreRequestedValues(status, timing.slowRateLimit);
 
   f64 highestRate = tConversion().maximumRate;
   for (const auto& channel : timing.channels.getAll()) {
