@@ -1,4 +1,5 @@
 #include "tDeviceBinding.h"
+#include <algorithm>
 
 namespace nKVWEZPR4TUH100 {
 void tDeviceBinding::bind(const tDriverProxy& device, tStatus2& status) {

@@ -1,4 +1,5 @@
 #include "tAITaskFacade.h"
+#include <limits>
 #include "kvqyai/read.h"
 #include "errorCodes.h"
 

@@ -1,4 +1,5 @@
 #include "utilities.h"
+#include <limits>
 #include "capabilityLookups.h"
 #include "deviceRequests.h"
 #include "kvqyai/utilities.h"
