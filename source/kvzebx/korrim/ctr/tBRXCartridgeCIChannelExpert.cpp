@@ -125,6 +125,8 @@ bool tBRXCartridgeCIChannelExpert::hasMeasurement(tStatus2& status) const {
 void tBRXCartridgeCIChannelExpert::prepare(tStatus2& status) {
   const tNamingScope errorsNameTheChannel(name, status);
   if (!hasMeasurement(status)) return;
+  if (const i32 usage = terminal.usage.getValue(status); usage != measurement->getUsage())
+    tError(kErrorUnsupportedValue).allowed<i32>(kCounterUsage, usage, {measurement->getUsage()}).raise(status);
   hasExpressionChanged = false;
   if (module->product->counters->sampleWidth != kCounterSampleSize) status.setCode(kStatusNotSupported, "kvovru");
   if (auto* rawSize = needAttribute(*parent, kCounterRawSize, status)) pushValue(*rawSize, kCounterSampleSize, status);

@@ -26,7 +26,7 @@ class tBRXCartridgeCIChannelExpert : public tChannelExpert, public virtual nKVQY
   bool isStatusChannel() const { return terminal.isStatusChannel(); }
 
   // For the device expert, in this order at each verify. A status channel gets only the last two.
-  void prepare(tStatus2& status);  // -50150: nobody has asked for its measurement
+  void prepare(tStatus2& status);  // -50150: nobody has asked for its measurement; -200077: the usage is no longer that of the measurement
   tCICounterRecord buildCounterRecord(const tCounterTiming& timing, tStatus2& status);
   std::optional<f64> getSharedLevel(tStatus2& status);  // V; none: no input of the counter compares with it
   void tellSlotNumber(tStatus2& status);

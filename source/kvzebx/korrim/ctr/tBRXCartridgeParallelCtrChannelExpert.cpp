@@ -74,15 +74,17 @@ void tBRXCartridgeParallelCtrChannelExpert::checkSlot(const tCIWString& physical
       .raise(status);
 }
 
-// Builds the terminals once all is known that chooses them, and again when the method changes.
+// Builds the terminals once all is known that chooses them, and again when the method changes. The new ones drop what the user has set.
 void tBRXCartridgeParallelCtrChannelExpert::updateTerminals(tStatus2& status) {
-  const i32 presentMethod = method ? method->getValue(status) : 0;
-  if (status.isFatal() || builtMethod == presentMethod || !channelType) return;
+  if (status.isFatal() || !channelType) return;
   const i32 type = channelType->getValue(status);
   tAttribute<i32>* usageAttribute = type == kCounterInput ? inputUsage : outputUsage;
   if (!usageAttribute) return;
   const i32 usage = usageAttribute->getValue(status);
-  if ((usage == kFrequency || usage == kPeriod) && !method) return;
+  const bool hasMethod = usage == kFrequency || usage == kPeriod;
+  if (hasMethod && !method) return;
+  const i32 presentMethod = hasMethod ? method->getValue(status) : 0;
+  if (status.isFatal() || (built && (built->usage != usage || built->method == presentMethod))) return;
 
   const auto* row = std::ranges::find_if(
       kTerminalRows, [&](const tTerminalRow& one) { return one.channelType == type && one.usage == usage && one.method == presentMethod; });
@@ -90,7 +92,14 @@ void tBRXCartridgeParallelCtrChannelExpert::updateTerminals(tStatus2& status) {
   if (status.isFatal()) return;
   for (const tTerminalEntry& entry : row->entries)
     if (entry.id != 0) addTerminal(entry.id, entry.list, type, status);
-  if (!status.isFatal()) builtMethod = presentMethod;
+  if (!status.isFatal()) built = {type, usage, presentMethod};
+}
+
+// The terminals are those of one measurement. All pulses that a counter can put out leave it by the same one.
+void tBRXCartridgeParallelCtrChannelExpert::checkUsage(tStatus2& status) {
+  if (status.isFatal() || !built || built->channelType != kCounterInput) return;
+  if (const i32 usage = inputUsage->getValue(status); usage != built->usage)
+    tError(kErrorUnsupportedValue).allowed<i32>(kCounterUsage, usage, {built->usage}).raise(status);
 }
 
 void tBRXCartridgeParallelCtrChannelExpert::addTerminal(u32 id, u32 list, i32 type, tStatus2& status) {
@@ -122,6 +131,7 @@ iAttribute* tBRXCartridgeParallelCtrChannelExpert::queryChannelAttributePtr(u32 
 void tBRXCartridgeParallelCtrChannelExpert::pushTerminalsToParent(tStatus2& status) {
   const tNamingScope errorsNameTheChannel(name, status);
   updateTerminals(status);
+  checkUsage(status);
   for (auto& [id, terminal] : terminalsByID) {
     if (terminal.own.isVerified()) continue;
     tCIWString fullName;

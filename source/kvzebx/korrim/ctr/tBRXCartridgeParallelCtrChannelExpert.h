@@ -23,9 +23,13 @@ class tBRXCartridgeParallelCtrChannelExpert : public tChannelExpert {
     tAttribute<tCIWString> own;
     tAttribute<tCIWString>* ofParent = nullptr;
   };
+  struct tMeasurement {
+    i32 channelType, usage, method;
+  };
 
   void checkSlot(const tCIWString& physicalName, tStatus2& status) const;
   void updateTerminals(tStatus2& status);
+  void checkUsage(tStatus2& status);
   void addTerminal(u32 id, u32 list, i32 type, tStatus2& status);
 
   const tDeviceIdentity* module = nullptr;
@@ -34,7 +38,7 @@ class tBRXCartridgeParallelCtrChannelExpert : public tChannelExpert {
 
   // The parent's; each is known once somebody has asked for it, which the host does right before it sets one.
   tAttribute<i32>*channelType = nullptr, *inputUsage = nullptr, *outputUsage = nullptr, *method = nullptr;
-  std::optional<i32> builtMethod;  // for which the terminals stand; none: they aren't built yet
+  std::optional<tMeasurement> built;  // for which the terminals stand; none: they aren't built yet
   std::map<u32, tTerminal> terminalsByID;
 };
 }

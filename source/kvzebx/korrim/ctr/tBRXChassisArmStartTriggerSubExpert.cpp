@@ -68,7 +68,8 @@ void tBRXChassisArmStartTriggerSubExpert::compile(tStatus2& status) {
   if (modules->empty()) status.setCode(kStatusNoInterface, "kvovru");
   if (status.isFatal()) return;
   timeRouting.getSettings().clearRouteSpecifiers(status);
-  if (kind != kByTime) timeRouting.uncommit(status);  // or the route of an earlier compile would still claim a time trigger
+  if (kind != kByTime) timeRouting.uncommit(status);         // or the route of an earlier compile would still claim a time trigger
+  restoreRequestedValues(status, filter.minimumPulseWidth);  // which a module with another timebase may have rounded
   terminal.setCoercedValue(getSlotLine(*modules->front(), "Oversample", status), status);
   if (kind != kByChassisLine || !filter.enable.getValue(status)) filter.withdraw(*owner->filterLines, status);
 

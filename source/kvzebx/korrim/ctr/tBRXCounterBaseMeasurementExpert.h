@@ -41,6 +41,7 @@ class tBRXCounterBaseMeasurementExpert {
 
   virtual void initialize(tStatus2& status) = 0;
   tCICounterRecord buildCounterSettings(const tCounterTiming& timing, tStatus2& status);
+  i32 getUsage() const { return context.usage; }
   bool usesSharedLevel() const { return hasSingleEndedInput; }  // as last built
 
   // Both expressions stay the expert's. `sample`: where the chassis puts the counter's words.

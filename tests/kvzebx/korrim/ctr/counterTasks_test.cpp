@@ -221,6 +221,16 @@ TEST_F(counterTasks, armAllModulesFromWhereverTheSourceIsNow) {
               HasSubstr("tChassisCorratTimeTriggerSupervisor 4100, tChassisCorratTimeTriggerSupervisor 2, tPardoxCISubsystemSupervisor 4100"));
 }
 
+TEST_F(counterTasks, measureOnlyWhatTheyWereMadeFor) {
+  tCounterTask task(u"Dev1Bank1/ctr0");
+  ASSERT_RUNS(task, verify);
+  task.set(kCounterUsage, kFrequency);
+  EXPECT_THAT(refusal(task), AllOf(StartsWith("-200077 43=property 6304, 36="), HasSubstr("0=\"Dev1Bank1/ctr0\"")));
+  task.set(kCounterUsage, kCountEdges);
+  sendWords(world, {1234});
+  EXPECT_THAT(task.read(), ElementsAre(1234));
+}
+
 TEST_F(counterTasks, refuseAnArmStartThatTheModuleCannotTake) {
   tCounterTask task(u"Dev1Bank1/ctr0");
   task.setTiming(kArmStartSource, u"/Dev1Bank1/Ctr1TerminalCount");
@@ -496,6 +506,27 @@ TEST(counterSegments, filterTheArmStartAndTheClock) {
   task.setTiming(kSampleClockFilter.enable, 0);
   ASSERT_RUNS(task, commit);
   EXPECT_FALSE(task.findSettings<tBRXDeferredFilterRouteSettings>());
+}
+
+TEST(counterSegments, filterTheArmStartOnTheTimebaseOfItsModule) {
+  const tTwoSegmentChassis twoSegments;
+  constexpr u32 kSlowModule = 0x7F13;
+  tProductVariant slow(tTestProducts::getModule(), tTestProducts::get(kModule).defaults, kSlowModule);
+  tCounterRecord counters = *slow.product.counters;
+  counters.timebaseRate = 1e6;
+  slow.product.counters = &counters;
+  const tAddedProduct added(slow.product, slow.defaults);
+  tTestWorld world(tTwoSegmentChassis::kProduct, {kSlowModule, kModule});
+  tCounterTask task(u"Dev1Bank1/ctr0, Dev1Bank2/ctr0");
+  task.setTiming(kArmStartFilter.enable, 1);
+  task.setTiming(kArmStartFilter.minimumPulseWidth, 10e-6);
+  task.setTiming(kArmStartSource, u"/Dev1Bank1/PFI7");
+  ASSERT_RUNS(task, verify);
+  EXPECT_DOUBLE_EQ(task.getTiming(kArmStartFilter.minimumPulseWidth), 8e-6);
+  EXPECT_EQ(countersOf(task, 0).armStartFilterCount, 1u);
+  task.setTiming(kArmStartSource, u"/Dev1Bank2/PFI7");
+  EXPECT_DOUBLE_EQ(task.getTiming(kArmStartFilter.minimumPulseWidth), 10e-6);
+  EXPECT_EQ(countersOf(task, 1).armStartFilterCount, 125u);
 }
 
 TEST(counterSegments, armAModuleFromTheOtherSegment) {

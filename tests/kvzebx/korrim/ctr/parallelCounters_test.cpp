@@ -30,9 +30,10 @@ struct tLineModule : tProductVariant {
 class parallelCounters : public testing::Test {
  protected:
   ~parallelCounters() override { disconnectLines(); }
-  tCIWString getOfChassis(tCounterTask& task, tAttributeKey<tCIWString> key) {  // past the module's own attribute
+  // Past the module's own attribute.
+  tCIWString getOfChassis(tCounterTask& task, tAttributeKey<tCIWString> key, const tCIWString& name = u"Dev1Bank1/ctr1") {
     EXPECT_EQ(task.verify(), 0) << task.takeError();
-    auto* channel = getTaskObject(*task.task.get()).getChannelExpert(u"Dev1Bank1/ctr1", task.status);
+    auto* channel = getTaskObject(*task.task.get()).getChannelExpert(name, task.status);
     tObject* counter = channel->queryChannelExpertInterfaceChainToParent(nKVVUX100::classOf<nKVQYEL200::iInputProviderExpert>(), task.status);
     return nKVVIQ200::findAttribute(*objectCast<iAttributeProvider>(counter), key, task.status)->getCoercedValue();
   }
@@ -68,11 +69,30 @@ TEST_F(parallelCounters, countOnTheModulesLines) {
 TEST_F(parallelCounters, chooseTheLineByMeasurementAndMethod) {
   tCounterTask frequency(u"Dev1Bank1/ctr1", kFrequency);
   EXPECT_EQ(getOfChassis(frequency, kFrequencyInput.terminal), u"/Dev1Bank1/PFI2");
-  frequency.set(kFrequencyMethod, kHighFrequencyMethod);
+  frequency.set(kFrequencyInput.terminal, u"PFI5");
+  frequency.set(kFrequencyMethod, kHighFrequencyMethod);  // has lines of its own
   EXPECT_EQ(getOfChassis(frequency, kFrequencyInput.terminal), u"/Dev1Bank1/PFI3");
 
   tCounterTask pulses(u"Dev1Bank1/ctr1", kPulseOutputFrequency, kCounterOutput);
   EXPECT_EQ(getOfChassis(pulses, kPulseOutputTerminal), u"/Dev1Bank1/PFI3");
+}
+
+TEST_F(parallelCounters, measureOnlyWhatTheyWereMadeFor) {
+  tCounterTask edges(u"Dev1Bank1/ctr1"), frequency(u"Dev1Bank1/ctr0", kFrequency);
+  edges.set(kCounterUsage, kFrequency);
+  edges.set(kFrequencyMethod, kHighFrequencyMethod);
+  edges.verify();
+  EXPECT_THAT(edges.takeError(), AllOf(StartsWith("-200077 43=property 6304, 36="), HasSubstr("0=\"Dev1Bank1/ctr1\"")));
+  edges.set(kCounterUsage, kCountEdges);
+  EXPECT_EQ(getOfChassis(edges, kCountInput.terminal), u"/Dev1Bank1/PFI3");
+
+  frequency.set(kCounterUsage, kPeriod);
+  frequency.set(kPeriodMethod, kHighFrequencyMethod);
+  frequency.verify();
+  EXPECT_THAT(frequency.takeError(), StartsWith("-200077"));
+  frequency.set(kCounterUsage, kFrequency);
+  frequency.set(kFrequencyMethod, kHighFrequencyMethod);
+  EXPECT_EQ(getOfChassis(frequency, kFrequencyInput.terminal, u"Dev1Bank1/ctr0"), u"/Dev1Bank1/PFI1");
 }
 
 TEST_F(parallelCounters, refuseWhatTheLinesOrTheSlotCannotDo) {
