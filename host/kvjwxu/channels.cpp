@@ -1,5 +1,6 @@
 #include <algorithm>
 #include "kvjwx/tChannelGroup.h"
+#include "kvviq/tMultiAttributePersister.h"
 
 namespace nKVJWX100 {
 using namespace nKVRVTA100;
@@ -200,6 +201,10 @@ void tDigChannelExpert::expandChannelContext(u32 id, const tCIWString& channel, 
 void tDigChannelExpert::exportChannelAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {
   for (const iAttribute* own : std::initializer_list<const iAttribute*>{&channelTypeAttribute, &physicalLines, &mayBeBuffered})
     if (!status.isFatal()) own->exportUserDesiredValue(writer, status);
+  tVector<nKVVIQ200::tAttribute<u32>*> tristates;
+  for (tDigLineInfo* line : lineInfos) tristates.push_back(line->getTristateAttribute());
+  tristates.checkAllocation(status);
+  if (!status.isFatal()) nKVVIQ200::tMultiAttributePersister<u32>::exportUserDesiredValues(tristates, writer, status);
   if (parent && !status.isFatal()) parent->exportChannelAttributes(writer, status);
 }
 

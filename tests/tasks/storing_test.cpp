@@ -15,7 +15,7 @@ using tValues = tVector<tTypedValue>;
 struct tOwner {
   tScope scope;
   std::function<void(nKVVUX100::iObjectWriter&, tStatus2&)> save;
-  std::function<iAttribute*(u32 id, tStatus2&)> find;
+  std::function<tVector<iAttribute*>(u32 id, tStatus2&)> find;  // several where each line of a channel has its own
 };
 
 iTimingExpert* getTiming(const tUserTask& task, const tGUID& device, tStatus2& status) {
@@ -25,18 +25,23 @@ iTimingExpert* getTiming(const tUserTask& task, const tGUID& device, tStatus2& s
 std::vector<tOwner> listOwners(const tTaskRig& rig, const tUserTask& task) {
   std::vector<tOwner> owners;
   tStatus2 status;
+  const auto listOf = [](iAttribute* found) { return found ? tVector<iAttribute*>{found} : tVector<iAttribute*>(); };
   for (const tTaskKind::tChannel& channel : rig.kind.channels) {
     iChannelExpert* expert = getTaskObject(*task.get()).getChannelExpert(channel.name, status);
-    owners.push_back({kOnChannel, [=](auto& to, tStatus2& own) { expert->exportChannelAttributes(to, own); },
-                      [=](u32 id, tStatus2& own) { return expert->queryChannelAttributePtr(id, own); }});
+    const auto findOnChannel = [&task, name = tCIWString(channel.name)](u32 id, tStatus2& own) {
+      tVector<iAttribute*> found;
+      getChannelAttributeList(task.get(), id, {name}, found, own);
+      return found;
+    };
+    owners.push_back({kOnChannel, [=](auto& to, tStatus2& own) { expert->exportChannelAttributes(to, own); }, findOnChannel});
   }
   for (const tConfiguredDevice& device : rig.devices) {
     nKVVIQ200::iDeviceExpert* expert = getDeviceExpert(*task.get(), device.device);
     iTimingExpert* timing = getTiming(task, device.device, status);
     owners.push_back({kOnDevice, [=](auto& to, tStatus2& own) { expert->exportDeviceAttributes(to, own); },
-                      [=](u32 id, tStatus2& own) { return expert->queryDeviceAttributePtr(id, own); }});
+                      [=](u32 id, tStatus2& own) { return listOf(expert->queryDeviceAttributePtr(id, own)); }});
     owners.push_back({kOnTiming, [=](auto& to, tStatus2& own) { timing->exportTimingAttributes(to, own); },
-                      [=](u32 id, tStatus2& own) { return timing->queryTimingAttributePtr(id, own); }});
+                      [=](u32 id, tStatus2& own) { return listOf(timing->queryTimingAttributePtr(id, own)); }});
   }
   EXPECT_EQ(status, 0);
   return owners;
@@ -80,13 +85,19 @@ TEST_P(aStoredTask, hasAllThatItsUserHasSet) {
       for (const tChoice& choice : topic) {
         if (choice.scope != owners[i].scope) continue;
         tStatus2 lacking;
-        const auto* set = objectCast<nKVVIQ200::tAttributeBase>(owners[i].find(choice.id, lacking));
-        EXPECT_TRUE(!set || set->getState() != nKVVIQ200::kStateUser || saved.contains(choice.id)) << choice.id << " of owner " << i;
+        for (iAttribute* attribute : owners[i].find(choice.id, lacking)) {
+          const bool isSet = objectCast<nKVVIQ200::tAttributeBase>(attribute)->getState() == nKVVIQ200::kStateUser;
+          EXPECT_TRUE(!isSet || saved.contains(choice.id)) << choice.id << " of owner " << i;
+        }
       }
       for (const auto& [id, values] : saved) {
-        tTypedStream stream(values);
-        if (iAttribute* attribute = newOwners[i].find(id, status)) attribute->importUserDesiredValue(stream, status);
-        EXPECT_TRUE(stream.isAtEnd()) << id << " of owner " << i;
+        const tVector<iAttribute*> attributes = newOwners[i].find(id, status);
+        EXPECT_FALSE(attributes.empty()) << id << " of owner " << i;
+        for (iAttribute* attribute : attributes) {
+          tTypedStream stream(values);
+          attribute->importUserDesiredValue(stream, status);
+          EXPECT_TRUE(stream.isAtEnd()) << id << " of owner " << i;
+        }
       }
       ASSERT_EQ(status, 0) << "in the topic of " << topic[0].id;
       EXPECT_TRUE(save(newOwners[i]) == saved) << "owner " << i << " in the topic of " << topic[0].id;

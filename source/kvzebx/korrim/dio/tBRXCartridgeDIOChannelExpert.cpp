@@ -4,6 +4,7 @@
 #include "attributeAccess.h"
 #include "digitalErrors.h"
 #include "expertInterfaces.h"
+#include "kvviq/tMultiAttributePersister.h"
 #include "numbers.h"
 #include "tBRXCartridgePhysicalChannelMapper.h"
 #include "tDefault.h"
@@ -106,6 +107,19 @@ iAttribute* tBRXCartridgeDIOChannelExpert::queryChannelAttributePtr(u32 id, tSta
     return hasFiltersPerLine() ? getAttributePtr(id, status) : nullptr;
   if (mayBeOutput && id == kLineTristate) status.setCode(kErrorAttributeIsPerLine, "kvovru");
   return status.isFatal() ? nullptr : parent->queryChannelAttributePtr(id, status);
+}
+
+// The analysis sets the module filter of an input as if the user had, while only outputs offer it.
+void tBRXCartridgeDIOChannelExpert::exportChannelAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {
+  for (const nKVVIQ200::tAttributeBase* own : std::initializer_list<const nKVVIQ200::tAttributeBase*>{
+           &physicalLines, &moduleFilterEnable, &moduleFilterInterval, &filterWidth, &lineFilterEnable, &lineFilterInterval})
+    if (!status.isFatal() && (own != &moduleFilterEnable || direction != kDigitalInput)) own->exportUserDesiredValue(writer, status);
+  if (!status.isFatal()) parent->exportChannelAttributes(writer, status);
+
+  tVector<tAttribute<u32>*> tristates;
+  for (const auto& line : lines) tristates.push_back(&line->tristate);
+  tristates.checkAllocation(status);
+  if (!status.isFatal()) nKVVIQ200::tMultiAttributePersister<u32>::exportUserDesiredValues(tristates, writer, status);
 }
 
 tObject* tBRXCartridgeDIOChannelExpert::queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2&) {

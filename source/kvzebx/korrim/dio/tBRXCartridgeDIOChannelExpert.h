@@ -52,6 +52,7 @@ class tBRXCartridgeDIOChannelExpert : public tChannelExpert,
   void queryChannelAttributePtr(u32 id, const tCIWString& given, tVector<iAttribute*>& found, tStatus2& status) override;
   void expandChannelContext(u32 id, const tCIWString& given, tVector<tCIWString>& names, tStatus2& status) override;
   void expandEmptyChannelContext(u32 id, tVector<tCIWString>& names, tStatus2& status) override;
+  void exportChannelAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override;
   iAttribute* getAttributePtr(u32, const tCIWString&, tStatus2&) override { return nullptr; }
   iAttribute* getAttributePtr(u32 id, tStatus2& status) override { return id == kPhysicalLines ? nullptr : attributes.getAttributePtr(id, status); }
   tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;

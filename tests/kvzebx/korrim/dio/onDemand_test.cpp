@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "outputSettings.h"
 #include "tBRXCartridgeDIODeviceExpert.h"
+#include "kvvux/typedStreams.h"
 #include "tLineTask.h"
 
 namespace nHostTest {
@@ -90,6 +91,43 @@ TEST(tristate, isRefusedBySerialModules) {
   tLineTask task(kDigitalOutput, {u"Dev1Bank1/port0/line0"});
   task.setChannel(kLineTristate, 1);
   EXPECT_THAT(task.result(), StartsWith("-200077"));
+}
+
+TEST(tristate, isSavedLineByLine) {
+  tLineWorld world({kParallel});
+  constexpr char16_t kLines[] = u"Dev1Bank1/port0/line0:1";
+  tLineTask task(kDigitalOutput, {kLines});
+  iChannelExpert* channel = getTaskObject(*task.task).getChannelExpert(kLines, task.status);
+  const auto save = [&] {
+    nKVVUX100::tTypedStream stream;
+    channel->exportChannelAttributes(stream, task.status);
+    return stream.getValues();
+  };
+  const tVector<nKVVUX100::tTypedValue> before = save();
+  tVector<iAttribute*> found;
+  queryChainToParent<nKVVIQ200::iChannelExpertMultiAttributeAccessor>(channel, task.status)
+      ->queryChannelAttributePtr(kLineTristate, u"Dev1Bank1/port0/line1", found, task.status);
+  ASSERT_EQ(found.size(), 1u);
+  nKVVIQ200::castToAttribute<u32>(found[0], task.status)->setAndCommit(nKVVIQ200::kStateUser, 1, task.status);
+  const tVector<nKVVUX100::tTypedValue> after = save();
+  ASSERT_GT(after.size(), before.size());
+  EXPECT_TRUE(std::equal(before.begin(), before.end(), after.begin()));
+  EXPECT_EQ(tVector<nKVVUX100::tTypedValue>(after.begin() + before.size(), after.end()),
+            (tVector<nKVVUX100::tTypedValue>{u32{16}, u32{32}, u32{6387}, u32{1}, u16{1}, u32{0}, u32{6387}, u32{1}, u16{1}, u32{1}, u32{65535}}));
+  EXPECT_EQ(task.result(), "0");
+}
+
+TEST(linesOfAChannel, saveOnlyWhatANewTaskOffers) {
+  tLineWorld world({kSerial});
+  constexpr char16_t kLines[] = u"Dev1Bank1/port0/line0:1";
+  for (const i32 type : {kDigitalInput, kDigitalOutput}) {
+    tLineTask task(type, {kLines});
+    ASSERT_EQ(task.verify(), "0");
+    nKVVUX100::tTypedStream stream;
+    getTaskObject(*task.task).getChannelExpert(kLines, task.status)->exportChannelAttributes(stream, task.status);
+    const tVector<nKVVUX100::tTypedValue>& saved = stream.getValues();
+    EXPECT_EQ(std::ranges::count(saved, nKVVUX100::tTypedValue(u32{kModuleFilterEnable})), type == kDigitalOutput);
+  }
 }
 
 TEST(linesOfAChannel, canBeNamedOneByOne) {
