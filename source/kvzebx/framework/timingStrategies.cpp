@@ -73,11 +73,11 @@ void tUpdateRateCommittalStrategy::initialize(iTaskFacade* newTask, u32 newPrimi
   divisor = needAttribute(timing, kSampleTimebaseDivisor, status);
 }
 
-void tUpdateRateCommittalStrategy::setRates(f64 newCurrentRate, u32 smallestDivisor, u32 largestDivisor, tStatus2& status) {
+void tUpdateRateCommittalStrategy::setRates(f64 newCurrentRate, u32 smallestDivisor, u32 largestDivisor, f64 highestRate, tStatus2& status) {
   if (status.isFatal()) return;
   currentRate = newCurrentRate;
   const f64 rate = timebaseRate->getValue(status);
-  if (!status.isFatal()) rateRange = {rate / largestDivisor, rate / smallestDivisor};
+  if (!status.isFatal()) rateRange = {rate / largestDivisor, std::min(rate / smallestDivisor, highestRate)};
 }
 
 bool tUpdateRateCommittalStrategy::commit(iAttribute& attribute, tStatus2& status) {

@@ -63,7 +63,8 @@ class tUpdateRateCommittalStrategy : public nKVVIQ200::iAttributeCommittalStrate
  public:
   enum tRequestCode : u32 { kOutputRate = 257, kInputRate = 0x696E7075 };  // who takes a new divisor answers 1
   void initialize(iTaskFacade* newTask, u32 newPrimitiveID, tRequestCode newRequestCode, iAttributeProvider& timing, tStatus2& status);
-  void setRates(f64 newCurrentRate, u32 smallestDivisor, u32 largestDivisor, tStatus2& status);  // at each compile
+  // At each compile. The task takes no rate above the highest, even if a divisor gives it.
+  void setRates(f64 newCurrentRate, u32 smallestDivisor, u32 largestDivisor, f64 highestRate, tStatus2& status);
   bool commit(iAttribute& attribute, tStatus2& status) override;  // true: refused, or not before the task is verified again
 
  private:

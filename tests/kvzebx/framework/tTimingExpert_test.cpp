@@ -71,7 +71,7 @@ TEST_F(tTimingExpertTest, dividesTheTimebaseToTheRateAlsoWhileTheTaskRuns) {
 
   nKVOVX100::tUpdateRateCommittalStrategy updates;
   updates.initialize(&world.task, 7, updates.kInputRate, clock.attributes, world.status);
-  updates.setRates(1000.0, 2, kAllOnes, world.status);
+  updates.setRates(1000.0, 2, kAllOnes, 40e6, world.status);
   clock.sampleRate.setCommittalStrategy(&updates);
   world.task.controlHandler = [](auto&, auto*, auto* reply, tStatus2& status) { reply->writeU32(1, status); };
   set(clock.sampleRate, 3e6);

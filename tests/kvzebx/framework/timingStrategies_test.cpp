@@ -94,7 +94,7 @@ struct tUpdateRateTest : tTimingStrategiesTest {
     map.add(std::tie(rate, timebaseRate, divisor), world.status);
     timebaseRate.setAllValues(80e6, world.status);
     strategy.initialize(&world.task, 7, strategy.kOutputRate, map, world.status);
-    strategy.setRates(1000.0, 2, 80000000, world.status);
+    strategy.setRates(1000.0, 2, 80000000, std::numeric_limits<f64>::infinity(), world.status);
     rate.setCommittalStrategy(&strategy);
     world.task.setReserved(true);
   }

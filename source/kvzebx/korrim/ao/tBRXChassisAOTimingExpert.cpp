@@ -238,7 +238,7 @@ i32 tBRXChassisAOTimingExpert::compileTiming(u32 channelCount, bool isBuffered, 
   compileTimebase(status);
   compileSampleClock(status);
   checkRate(channelCount, status);
-  offerRateChanges(status);
+  offerRateChanges(channelCount, status);
   timestamps.compile(status);
   compileTriggers(status);
   if (startTrigger.type.getValue(status) == kTime || startTimeRouting.isCommitted())  // once registered it stays, but learns that it has no route
@@ -286,11 +286,16 @@ void tBRXChassisAOTimingExpert::compileSampleClock(tStatus2& status) {
   if (!isClockExternal) timebase.computeDivisor(sampleRate, getRecord().sampleClockDivisor, status);
 }
 
+static f64 getTicksOfSample(u32 channelCount) {  // of the chassis's timebase
+  constexpr f64 kTicksPerChannel = 3, kTicksPerSample = 2;
+  return kTicksPerChannel * channelCount + kTicksPerSample;
+}
+
 // What the chassis can't deliver is an error. What a module is not specified for is only a warning.
 void tBRXChassisAOTimingExpert::checkRate(u32 channelCount, tStatus2& status) {
   if (status.isFatal()) return;
-  constexpr f64 kTicksPerChannel = 3, kTicksPerSample = 2, kDivisorTolerance = 1e-12;
-  const f64 ticks = kTicksPerChannel * channelCount + kTicksPerSample, baseRate = chassis->product->timebases->rate;
+  constexpr f64 kDivisorTolerance = 1e-12;
+  const f64 ticks = getTicksOfSample(channelCount), baseRate = chassis->product->timebases->rate;
   const f64 rate = sampleRate.getValue(status);
   f64 maximum = baseRate / ticks;
   maximumRate.setCoercedValue(maximum, status);
@@ -313,12 +318,14 @@ void tBRXChassisAOTimingExpert::checkRate(u32 channelCount, tStatus2& status) {
 }
 
 // A clock that the chassis divides itself can get another divisor while it runs.
-void tBRXChassisAOTimingExpert::offerRateChanges(tStatus2& status) {
+void tBRXChassisAOTimingExpert::offerRateChanges(u32 channelCount, tStatus2& status) {
   if (status.isFatal()) return;
   const tOutputRecord& record = getRecord();
+  const f64 highestRate = chassis->product->timebases->rate / getTicksOfSample(channelCount);
   const bool canChange = record.canChangeRate && isHardwareTimed && !isClockExternal && !isClockedOnDemand.getCoercedValue();
   sampleRate.setCommittalStrategy(canChange ? &changeRate : nullptr);
-  if (canChange) changeRate.setRates(sampleRate.getValue(status), record.sampleClockDivisor.minimum, record.sampleClockDivisor.maximum, status);
+  if (canChange)
+    changeRate.setRates(sampleRate.getValue(status), record.sampleClockDivisor.minimum, record.sampleClockDivisor.maximum, highestRate, status);
 }
 
 void tBRXChassisAOTimingExpert::compileTriggers(tStatus2& status) {

@@ -57,7 +57,7 @@ class tBRXChassisAOTimingExpert : public virtual iTimingExpert,
   void compileTimebase(tStatus2& status);
   void compileSampleClock(tStatus2& status);
   void checkRate(u32 channelCount, tStatus2& status);
-  void offerRateChanges(tStatus2& status);
+  void offerRateChanges(u32 channelCount, tStatus2& status);
   void compileTriggers(tStatus2& status);
   void fillController(bool isBuffered, tStatus2& status);
   void compileFilterLines(tStatus2& status);

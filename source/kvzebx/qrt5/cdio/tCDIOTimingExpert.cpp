@@ -143,12 +143,18 @@ void tCDIOTimingExpert::compileTimebase(tStatus2& status) {
   selectTimebase(traits.timebase, isHardwareTimed, status);
 }
 
+// With the present clock. A negative limit is none; without one for external clocks there is none for the onboard clock either.
+f64 tCDIOTimingExpert::getHighestRate() const {
+  const f64 externalLimit = capabilities->digitalExtension->maximumExternalRate, limit = isClockExternal ? externalLimit : getMaximumOnboardRate();
+  return externalLimit < 0 || limit < 0 ? std::numeric_limits<f64>::infinity() : limit;
+}
+
 void tCDIOTimingExpert::checkRateLimits(tStatus2& status) {
-  const f64 onboardLimit = getMaximumOnboardRate(), externalLimit = capabilities->digitalExtension->maximumExternalRate;
-  if (status.isFatal() || externalLimit < 0) return;
-  const f64 rate = sampleRate.getValue(status), limit = isClockExternal ? externalLimit : onboardLimit;
+  const f64 onboardLimit = getMaximumOnboardRate();
+  if (status.isFatal() || capabilities->digitalExtension->maximumExternalRate < 0) return;
+  const f64 rate = sampleRate.getValue(status), limit = getHighestRate();
   const auto report = [&](i32 code) { refuse(code).attribute(sampleRate, kUsageProperty).value(limit, kUsageMaximum).raise(status); };
-  if (limit >= 0 && rate > limit) report(kErrorRateTooHigh);
+  if (rate > limit) report(kErrorRateTooHigh);
   if (onboardLimit >= 0 && rate > onboardLimit) report(kWarningRateAboveLimit);
 }
 
@@ -161,7 +167,7 @@ void tCDIOTimingExpert::compileRates(tStatus2& status) {
 
   const bool canChangeWhileRunning = isHardwareTimed && !isClockExternal;
   sampleRate.setCommittalStrategy(canChangeWhileRunning ? &updateRateStrategy : nullptr);
-  if (canChangeWhileRunning) updateRateStrategy.setRates(rate, kSmallestDivisor, kLargestDivisor, status);
+  if (canChangeWhileRunning) updateRateStrategy.setRates(rate, kSmallestDivisor, kLargestDivisor, getHighestRate(), status);
 }
 
 // Without a clock the stream has no timestamp, but it must still give up the route of one that it had.

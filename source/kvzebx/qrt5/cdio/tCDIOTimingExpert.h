@@ -86,6 +86,7 @@ class tCDIOTimingExpert : public tTimingExpert,
 
  private:
   f64 getMaximumOnboardRate() const { return capabilities->digitalExtension->*traits.maximumRate; }
+  f64 getHighestRate() const;
   void keepRateAboveMinimum(tStatus2& status);
   void compileTimebase(tStatus2& status);
   void checkRateLimits(tStatus2& status);

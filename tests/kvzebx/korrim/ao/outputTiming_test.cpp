@@ -97,6 +97,23 @@ TEST_F(tClockedOutputs, ChooseTimebaseAndDivisor) {
   EXPECT_THAT(output.takeVerdict(), StartsWith("-200332 43=6379, 83=2, 116=5"));
 }
 
+TEST_F(tClockedOutputs, KeepToTheirFastestRateWhileTheyRun) {
+  tModuleVariant chassis(tTestProducts::kChassis);
+  chassis.record.sampleClockDivisor.minimum = 2;
+  tOutputTask output(u"Dev1Bank1/ao0");
+  output.setClock(20e6);
+  EXPECT_THAT(output.takeVerdict(), StartsWith("-200332"));
+  output.setClock(1000);
+  output.write({1});
+  output.run(&iTask::start);
+  ASSERT_EQ(output.takeStatus(), "0");
+  output.setTiming(kSampleRate, 20e6);
+  EXPECT_THAT(output.takeStatus(), testing::AllOf(StartsWith("-200490"), HasSubstr("180=16000000")));
+  EXPECT_EQ(output.getTiming(kSampleRate), 1000);
+  output.setTiming(kSampleRate, 16e6);
+  EXPECT_EQ(output.getTiming(kSampleRate), 16e6);
+}
+
 TEST_F(tClockedOutputs, CountSamplesInBlocks) {
   constexpr u32 kBlock = 1 << 24;
   tOutputTask output(u"Dev1Bank1/ao0");

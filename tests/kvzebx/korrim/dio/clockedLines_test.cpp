@@ -16,7 +16,7 @@ namespace nHostTest {
 namespace {
 using namespace nKVOVR100;
 using namespace nKVPUQDR100;
-using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsSupersetOf, testing::StartsWith;
+using testing::AllOf, testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsSupersetOf, testing::StartsWith;
 constexpr u32 kParallel = tLineWorld::kParallel, kSerial = tLineWorld::kSerial;
 constexpr std::initializer_list<u32> kSixParallel = {kParallel, kParallel, kParallel, kParallel, kParallel, kParallel};
 
@@ -339,6 +339,25 @@ TEST(taskOfLines, changesItsTimingAsOftenAsTheUserLikes) {
   };
   const auto first = goRound();
   EXPECT_EQ(goRound(), first);
+}
+
+TEST(taskOfLines, keepsToItsFastestRateWhileItRuns) {
+  tLineWorld world({kParallel});
+  for (const i32 type : {kDigitalInput, kDigitalOutput}) {
+    tLineTask task(type, {u"Dev1Bank1/port0"});
+    task.useClock(1000, kContinuous);
+    task.setTiming(kSampleRate, 40e6);
+    EXPECT_THAT(task.verify(), StartsWith("-200332"));
+    task.setTiming(kSampleRate, 1000.0);
+    if (type == kDigitalOutput) task.write({1, 2});
+    ASSERT_EQ(task.start(), "0");
+    task.setTiming(kSampleRate, 40e6);
+    EXPECT_THAT(task.result(), AllOf(StartsWith("-200490"), HasSubstr("180=10000000")));
+    EXPECT_EQ(task.getTiming(kSampleRate), 1000.0);
+    task.setTiming(kSampleRate, 10e6);
+    EXPECT_EQ(task.getTiming(kSampleRate), 10e6);
+    EXPECT_EQ(task.result(), "0");
+  }
 }
 
 TEST(taskOfLines, givesUpItsTimestampWithItsClock) {
