@@ -133,14 +133,15 @@ void tTessikChassisCDIODeviceExpert::compile(tStatus2& status) {
   judgePorts(status);
   if (node->hasSerialLines) refuseOnboardMemory(status);
   remapLines(status);
-  tQRT5CDIODeviceExpert::compile(status);
-  if (status.isFatal()) return;
 
+  // The task's own buffer is judged by what its ports leave of the chassis's.
   constexpr u32 kBufferBytesPerSerialSample = 16;
   const u64 parallelRoom = isOutput ? getOutputBufferSamples(*device, *lineTree) : device->digitalExtension->inputBufferSize;
-  tellSerialModules(status);  // on demand they may stand beside parallel ones
   getSide().onboardBufferSize.setCoercedValue(node->hasSerialLines ? getChassis().outputBufferSize / kBufferBytesPerSerialSample : parallelRoom,
                                               status);
+  tQRT5CDIODeviceExpert::compile(status);
+  if (status.isFatal()) return;
+  tellSerialModules(status);  // on demand they may stand beside parallel ones
   if (isOutput) compilePriming(status);
 
   services.compile(outputTiming, status);

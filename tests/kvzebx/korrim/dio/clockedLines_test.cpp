@@ -129,17 +129,24 @@ TEST(clockedOutput, ofAParallelModuleGoesThroughTheChassisPort) {
   EXPECT_EQ(task.result(), "0");
 }
 
+struct tWideChassis : tProductVariant {  // eight slots in one segment
+  static constexpr u32 kProduct = 0x7F2F;
+  tWideChassis() : tProductVariant(tTwoSegmentChassis::get().product, tTwoSegmentChassis::get().defaults, kProduct) {
+    chassis.segmentCount = 1;
+    chassis.slotsPerSegment = 8;
+    chassis.firstSegmentSlots = 0xFF;
+    for (tSlotRecord& slot : slots) slot.portNumber -= 2;  // one segment has two ports fewer in front of them
+    chassis.slots = slots;
+    addLinesToChassis(*this);
+    added.emplace(product, defaults);
+  }
+  std::vector<tSlotRecord> slots{chassis.slots.begin(), chassis.slots.end()};
+  std::optional<tAddedProduct> added;
+};
+
 TEST(clockedOutput, ofMoreThanFourSlotsTakesTheSecondPortOfTheChassis) {
-  tProductVariant wide(tTwoSegmentChassis::get().product, tTwoSegmentChassis::get().defaults, 0x7F2F);
-  wide.chassis.segmentCount = 1;
-  wide.chassis.slotsPerSegment = 8;
-  wide.chassis.firstSegmentSlots = 0xFF;
-  std::vector<tSlotRecord> slots(wide.chassis.slots.begin(), wide.chassis.slots.end());
-  for (tSlotRecord& slot : slots) slot.portNumber -= 2;  // one segment has two ports fewer in front of them
-  wide.chassis.slots = slots;
-  addLinesToChassis(wide);
-  const tAddedProduct added{wide.product, wide.defaults};
-  tLineWorld world(kSixParallel, 0x7F2F);
+  const tWideChassis wide;
+  tLineWorld world(kSixParallel, wide.kProduct);
 
   tLineTask task(kDigitalOutput, {u"Dev1Bank1/port0", u"Dev1Bank6/port0"});
   task.useClock(2);
@@ -153,6 +160,18 @@ TEST(clockedOutput, ofMoreThanFourSlotsTakesTheSecondPortOfTheChassis) {
   task.write({0x12, 0x67});
   EXPECT_EQ(task.result(), "0");
   EXPECT_THAT((std::vector{world.lines(2), world.lines(7)}), ElementsAre(0x12, 0x67));
+}
+
+TEST(clockedOutput, repeatsOnlyWhatTheChassisHasRoomFor) {
+  const tWideChassis wide;
+  tLineWorld world(kSixParallel, wide.kProduct);
+  tLineTask task(kDigitalOutput, {u"Dev1Bank6/port0"});
+  task.useClock();
+  task.setChannel(kDigitalRegenerateOnboard, 1);
+  task.setDevice(kOutputBufferSize, 2000);
+  EXPECT_EQ(task.verify(), "-200341 141=1023, 100=2000");
+  task.setDevice(kOutputBufferSize, 1023);
+  EXPECT_EQ(task.verify(), "0");
 }
 
 TEST(clockedOutput, takesMoreChannelsAfterItsLinesWereMoved) {
