@@ -223,6 +223,32 @@ TEST(tCalibrationManager, keepsAnOpenCalibrationOverASelfCalibrationAndRestoresN
   EXPECT_EQ(status, 0);
 }
 
+TEST(tCalibrationManager, letsNoDamagedTablePassForGood) {
+  tProcedure user;
+  const auto calibrate = [&](std::initializer_list<const char16_t*> channels) {
+    stored.clear();
+    return codeOfCall([&](tStatus2& status) {
+      u32 handle = 0;
+      user.manager->openExternalCalibration(u"", handle, status);
+      auto* collector = objectCast<iCalibrationDataCollector>(user.manager->queryInterface(nKVVUX100::classOf<iCalibrationDataCollector>(), status));
+      for (const char16_t* channel : channels) collector->collectData(user.point.with(kPhysicalChannel, channel), status);
+      status.clear();
+      user.manager->closeExternalCalibration(0, handle, status);
+    });
+  };
+  storageState.openingCode = 200046;  // the external table
+  for (const auto& channels : {std::initializer_list<const char16_t*>{}, {u"ai0"}}) {
+    EXPECT_EQ(calibrate(channels), -200157);
+    EXPECT_THAT(stored, IsEmpty());
+  }
+  EXPECT_EQ(calibrate({u"ai0", u"ai1"}), 200046);
+  EXPECT_THAT(stored, Contains(Key("external ai1 10 offset")));
+  EXPECT_EQ(codeOfCall([&](tStatus2& status) { user.manager->selfCalibrate(status); }), -200157);
+  storageState.openingCode = 200047;  // the other one, which a calibration overwrites
+  EXPECT_EQ(calibrate({u"ai0"}), 200047);
+  EXPECT_FALSE(storageState.isOpen || storageState.isUpdating);
+}
+
 TEST(tPassThroughFormattingStorageStrategy, storesOnlyWhatFitsTheWidth) {
   constexpr struct {
     i32 type;
@@ -340,7 +366,7 @@ class aQ628Calibrator : public Test {
     using tRanges = nKVOVRLP100::tCalRanges;
     static constexpr tScaledDecimalRange k16{{-16}, {16}}, k60{{-60}, {60}}, k5{{-5}, {5}}, kSmall{{-65, -3}, {65, -3}},
         kAmperes{{-20, -3, kCurrentQuantity}, {20, -3, kCurrentQuantity}}, kRatio{{-22, -3, kRatioQuantity}, {22, -3, kRatioQuantity}};
-    constexpr tRanges::tLimits kWide{1e7, 0, -1e7, 1e7, 1e6, 1};
+    constexpr tRanges::tLimits kWide{1e7, 0, -1e7, 1e7, 1e6, 0};
     static constexpr tRanges::tEntry<tRanges::tLimits> kLimits[] = {{&k16, kWide},    {&k60, kWide},      {&k5, kWide},
                                                                     {&kSmall, kWide}, {&kAmperes, kWide}, {&kRatio, kWide}};
     static constexpr tRanges::tEntry<tRanges::tFormat> kFormats[] = {{&kSmall, {-9, -15}}, {&k16, {-9, -12}}, {&kRatio, {-9, -15}}};
@@ -399,6 +425,19 @@ TEST_F(aQ628Calibrator, fitsRangesAndDerivesOthersFromThem) {
   calibrator->collectData(makePoint(u"Dev1Bank1/ai1", 400000), status);
   EXPECT_EQ(codeOfCall([&](tStatus2& own) { calibrator->storeData(kExternalCalibration, own); }), -200157);
   EXPECT_THAT(stored, Not(Contains(Key("external ai1 60 gain"))));
+
+  using tLine = std::array<std::pair<f64, f64>, 3>;  // references and their codes
+  const tLine kOneReference{{{5, 700}, {5, 702}, {5, 699}}}, kOnlyItsGainFits{{{-12, 2e7}, {0, 3e7}, {12, 4e7}}};
+  for (const tLine& line : {kOneReference, kOnlyItsGainFits}) {
+    calibrator->clearData(status);
+    select(16);
+    for (const auto& [reference, code] : line) {
+      const tPlainSamples samples(code);
+      calibrator->collectData(makePoint(both, reference), status);
+    }
+    EXPECT_EQ(codeOfCall([&](tStatus2& own) { calibrator->storeData(kExternalCalibration, own); }), -200157);
+    EXPECT_THAT(stored, Not(Contains(Key("external ai0 16 gain"))));
+  }
   select(10);
   EXPECT_THAT(describe(status), MatchesRegex("-201298.*171=-16; -0.065; -5; -60,.*171=16; 0.065; 5; 60"));
 }

@@ -34,7 +34,9 @@ class tDataCollector : public nKVWEZ110::iCalibrationDataCollector {
   }
   void addValue(const tCalibrationContext& context, const iValue& value, tStatus2& status);
   void addTemperature(const tCalibrationContext& context, tStatus2& status);
-  void storeContext(const tCalibrationContext& context, tNamedInstance<iCalibrationStorageStrategy>& strategies, tStatus2& status);
+  using tStrategies = tNamedInstance<iCalibrationStorageStrategy>;
+  bool hasDataFor(const tCalibrationContext& context, tStrategies& strategies, tStatus2& status);
+  void storeContext(const tCalibrationContext& context, tStrategies& strategies, tStatus2& status);
 
   tNamedInstance<iCalibrationDataSupplier> supplier;  // the latest
   tCalibrationContext setupContext;
@@ -44,6 +46,13 @@ class tDataCollector : public nKVWEZ110::iCalibrationDataCollector {
   iCalibrationInfoProvider* provider = nullptr;
   iCalibrationStorage* storage = nullptr;
 };
+
+// A storage context names a field of a table's header, a text or, with a strategy that works it out, a constant.
+static bool isHeader(const tCalibrationContext& context) {
+  u32 field = 0;
+  return deduceCalibrationModeFromAttributes([&](u32 key) { return context.hasKey(key); }, field);
+}
+static bool isConstant(const tCalibrationContext& context) { return !isHeader(context) && !context.hasKey(kTextField); }
 
 void tDataCollector::initialize(const tDriverProxy* proxy, tStatus2& status) {
   if (!proxy) status.setCode(kStatusUnexpected, "kvovru");
@@ -99,19 +108,35 @@ void tDataCollector::storeData(u32 kind, tStatus2& status) {
   tVector<tCalibrationContext> contexts;
   provider->getStorageContexts(kind, contexts, status);
   contexts.checkAllocation(status);
-  tNamedInstance<iCalibrationStorageStrategy> strategies;
+  tStrategies strategies;
   const auto write = [&] {
     for (const tCalibrationContext& context : contexts) storeContext(context, strategies, status);
   };
-  storeCalibration(*storage, kind, kind == kExternalCalibration && hasCollected, write, status);
+  const auto isComplete = [&] {
+    bool hasConstants = false;
+    for (const tCalibrationContext& context : contexts) {
+      if (!isConstant(context)) continue;
+      if (!hasDataFor(context, strategies, status)) return false;
+      hasConstants = true;
+    }
+    return hasConstants;
+  };
+  storeCalibration(*storage, kind, kind == kExternalCalibration && hasCollected, isComplete, write, status);
+}
+
+bool tDataCollector::hasDataFor(const tCalibrationContext& constant, tStrategies& strategies, tStatus2& status) {
+  tLocalStatus own(status);
+  tVector<f64> samples;
+  if (auto* strategy = select(strategies, constant.getValue(kStorageStrategyClass, own), own)) strategy->getStorageData(constant, data, samples, own);
+  if (own != kErrorNoDataCollected) return !own.isFatal();
+  own.clear();
+  return false;
 }
 
 // A context for which nothing was collected is passed over.
-void tDataCollector::storeContext(const tCalibrationContext& context, tNamedInstance<iCalibrationStorageStrategy>& strategies, tStatus2& status) {
-  u32 headerField = 0;
-  const bool isHeader = deduceCalibrationModeFromAttributes([&](u32 key) { return context.hasKey(key); }, headerField);
-  if (isHeader || context.hasKey(kTextField)) {           // these go as they were collected
-    if (!isHeader) context.getValue(kTextField, status);  // it must be the number of a field
+void tDataCollector::storeContext(const tCalibrationContext& context, tStrategies& strategies, tStatus2& status) {
+  if (!isConstant(context)) {                                      // these go as they were collected
+    if (!isHeader(context)) context.getValue(kTextField, status);  // it must be the number of a field
     const auto* entry = data.find(context, status);
     if (entry && !entry->values.empty() && !entry->values.front().isEmpty())
       storage->writeCalibrationValue(context, *entry->values.front().get(), status);

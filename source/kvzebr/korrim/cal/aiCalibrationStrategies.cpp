@@ -72,21 +72,23 @@ void tAICalConstantValidationStrategy::validate(const tCalibrationContext& conte
   if (!fitsField || !fitsLimits) status.setCode(kErrorInvalidConstants, "kvovru");
 }
 
-void tAICalConstantValidationStrategy::store(tCalibrationContext& context, const tCode& code, iCalibrationStorage& storage, tStatus2& status) const {
-  context.setValue(kConstantKind, code.kind, status);
-  validate(context, code, status);
-  if (status.isFatal()) return;
-  if (code.isSigned)
-    storage.writeCalibrationValue(context, tValue<i32>(truncateTo<i32>(code.value)), status);
-  else
-    storage.writeCalibrationValue(context, tValue<u32>(truncateTo<u32>(code.value)), status);
+void tAICalConstantValidationStrategy::store(tCalibrationContext& context, const tCode (&codes)[2], iCalibrationStorage& storage,
+                                             tStatus2& status) const {
+  for (const tCode& code : codes) validate(context, code, status);
+  for (const tCode& code : codes) {
+    context.setValue(kConstantKind, code.kind, status);
+    if (status.isFatal()) return;
+    if (code.isSigned)
+      storage.writeCalibrationValue(context, tValue<i32>(truncateTo<i32>(code.value)), status);
+    else
+      storage.writeCalibrationValue(context, tValue<u32>(truncateTo<u32>(code.value)), status);
+  }
 }
 
 void tAICalConstantValidationStrategy::storeLine(tCalibrationContext& context, f64 slope, const tCalibrationData::tPoints& points, std::size_t anchor,
                                                  iCalibrationStorage& storage, tStatus2& status) const {
   const f64 offset = slope * points.measured[anchor] - points.references[anchor];
-  store(context, {kGain, slope * gainScale, false}, storage, status);
-  store(context, {kOffset, offset * offsetScale, true}, storage, status);
+  store(context, {{kGain, slope * gainScale, false}, {kOffset, offset * offsetScale, true}}, storage, status);
 }
 
 void tAILinearFitGainMidScaleOffsetCommittalStrategy::initialize(const tProductDescriptor& module, tStatus2& status) {

@@ -43,13 +43,15 @@ class tAICalConstantValidationStrategy {
 
   void initialize(const tProductDescriptor& module, tStatus2& status);  // first of all
   void setGainExponent(i32 exponent);                                   // for a range with a format of its own
-  void validate(const tCalibrationContext& context, const tCode& code, tStatus2& status) const;
-  void store(tCalibrationContext& context, const tCode& code, iCalibrationStorage& storage, tStatus2& status) const;  // validates it first
+  // A channel's gain and its offset: both or none.
+  void store(tCalibrationContext& context, const tCode (&codes)[2], iCalibrationStorage& storage, tStatus2& status) const;
   // Gain and offset of the line with this slope through one of the points.
   void storeLine(tCalibrationContext& context, f64 slope, const tCalibrationData::tPoints& points, std::size_t anchor, iCalibrationStorage& storage,
                  tStatus2& status) const;
 
  private:
+  void validate(const tCalibrationContext& context, const tCode& code, tStatus2& status) const;
+
   const tProductDescriptor* product = nullptr;
   f64 gainScale = 1.0, offsetScale = 1.0;
 };
@@ -60,6 +62,7 @@ class tAILinearFitGainMidScaleOffsetCommittalStrategy : public iCalConstantCommi
   explicit tAILinearFitGainMidScaleOffsetCommittalStrategy(const tCalibrationData& data) : data(data) {}
   void initialize(const tProductDescriptor& module, tStatus2& status);  // first of all
   void commit(u32 kind, iCalibrationStorage& storage, tStatus2& status) override;
+  bool isComplete() const override { return data.isComplete(); }
 
  private:
   const tCalibrationData& data;

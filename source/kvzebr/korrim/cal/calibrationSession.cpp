@@ -1,5 +1,6 @@
 #include "calibrationSession.h"
 #include "kvqyai/utilities.h"
+#include "tTVRCartridgeEEPROMRuntimeManager.h"
 
 namespace nKVHARLEK_1_0 {
 using nKVQYAI100::tTokenManager;
@@ -35,6 +36,13 @@ tOpenStorage::tOpenStorage(iCalibrationStorage& storage, tStatus2& status, tStat
 tOpenStorage::~tOpenStorage() {
   tLocalStatus own(endStatus);
   storage.close(own);
+}
+
+bool tOpenStorage::areConstantsDamaged(u32 kind) const {
+  using namespace nKVOVR100;
+  if (const auto* eeprom = nKVVUX100::objectCast<const tTVRCartridgeEEPROMRuntimeManager>(&storage)) return eeprom->areConstantsDamaged(kind);
+  // Other storages only warn of a table as a whole.
+  return openingCode == (kind == kExternalCalibration ? kWarningInvalidCalibration : kWarningSelfCalibrationChecksum);
 }
 
 tStorageUpdate::tStorageUpdate(iCalibrationStorage& storage, tStatus2& status, tStatus2& endStatus) : storage(storage), endStatus(endStatus) {

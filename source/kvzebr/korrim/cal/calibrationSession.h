@@ -64,6 +64,7 @@ class tOpenStorage {
   tOpenStorage& operator=(const tOpenStorage&) = delete;
   ~tOpenStorage();
   i32 getOpeningCode() const { return openingCode; }  // also a warning that the caller's status had no room for
+  bool areConstantsDamaged(u32 kind) const;           // in the table of this kind of calibration
 
  private:
   iCalibrationStorage& storage;
@@ -86,11 +87,14 @@ class tStorageUpdate {
 };
 
 // The frame around the values of one calibration: `write()` gives them to the storage, which then commits them, and copies them to the
-// self-calibration table if that is wanted.
-template <class tWrite>
-void storeCalibration(iCalibrationStorage& storage, u32 kind, bool isCopied, const tWrite& write, tStatus2& status) {
+// self-calibration table if that is wanted. `isComplete()` tells whether `write` renews all constants of its table. Where it doesn't, damaged ones
+// are refused with -200157 before anything is written: the commit gives every table fresh checksums, so they would pass for good ones.
+template <class tCheck, class tWrite>
+void storeCalibration(iCalibrationStorage& storage, u32 kind, bool isCopied, const tCheck& isComplete, const tWrite& write, tStatus2& status) {
   tStatus2 dropped;  // once the commit has succeeded, the calibration is stored
   const tOpenStorage opened(storage, status, dropped);
+  const auto keepsDamage = [&](u32 table) { return opened.areConstantsDamaged(table) && !(table == kind && isComplete()); };
+  if (keepsDamage(kExternalCalibration) || (!isCopied && keepsDamage(kSelfCalibration))) status.setCode(kErrorInvalidConstants, "kvovru");
   const tStorageUpdate update(storage, status, dropped);
   storage.setCalibrationKind(kind, status);
   write();

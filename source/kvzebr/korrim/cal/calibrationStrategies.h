@@ -30,5 +30,6 @@ class iCalConstantCommittalStrategy {  // computes constants from the points and
  public:
   virtual ~iCalConstantCommittalStrategy() = default;
   virtual void commit(u32 kind, iCalibrationStorage& storage, tStatus2& status) = 0;
+  virtual bool isComplete() const { return false; }  // would `commit` renew all constants of a table?
 };
 }

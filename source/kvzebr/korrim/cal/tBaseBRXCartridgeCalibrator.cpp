@@ -69,7 +69,8 @@ void tBaseBRXCartridgeCalibrator::storeData(u32 kind, tStatus2& status) {
     storage->writeCalibrationValue(dateField, now, status);
     if (temperatureCommittal) temperatureCommittal->commit(kind, *storage, status);
   };
-  storeCalibration(*storage, kind, kind == kExternalCalibration, write, status);
+  const auto isComplete = [&] { return isAdjusted && constantCommittal->isComplete(); };
+  storeCalibration(*storage, kind, kind == kExternalCalibration, isComplete, write, status);
 }
 
 void tBaseBRXCartridgeCalibrator::checkCalibrationId(const tCalibrationContext& context, tStatus2& status) const {

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include "names.h"
 
 namespace nKVOVR100 {
@@ -14,6 +15,9 @@ class tCalibrationData {
   void addPoint(u32 channel, f64 measured, f64 reference, tStatus2& status);
   void validate(tStatus2& status) const;  // each channel has all of its points, or none
 
+  bool isComplete() const {  // does each channel have all of its points?
+    return std::ranges::all_of(channels, [&](const tPoints& points) { return points.measured.size() == pointsPerChannel; });
+  }
   bool hasPoints(u32 channel) const { return channel < channels.size() && !channels[channel].measured.empty(); }
   template <class tVisit>
   void forEachCalibratedChannel(const tVisit& visit, const tStatus2& status) const {  // `visit(index, points)`, up to the first error

@@ -2,6 +2,7 @@
 #include "kvqyai/utilities.h"
 #include "p4420Constants.h"
 #include "tBaseBRXCartridgeCalibrator.h"
+#include "tTVRCartridgeEEPROMRuntimeManager.h"
 #include "utilities.h"
 
 namespace nKVOVR100 {
@@ -50,8 +51,10 @@ class tP4420Calibrator : public tBaseBRXCartridgeCalibrator,
 
   void commit(u32, iCalibrationStorage& storage, tStatus2& status) override {
     data.validate(status);
+    if (isColdJunctionInDoubt(storage)) status.setCode(kErrorInvalidConstants, "kvovru");
     data.forEachCalibratedChannel([&](u32 channel, const auto& points) { commitChannel(channel, points, storage, status); }, status);
   }
+  bool isComplete() const override { return data.isComplete(); }
 
  private:
   void prepare(const tNString& hostName, tStatus2& status) override {
@@ -60,6 +63,14 @@ class tP4420Calibrator : public tBaseBRXCartridgeCalibrator,
     validation.initialize(*product, status);
   }
   void clearPoints(tStatus2& status) override { data.reset(nP4420::kInputCount, std::size(kP4420CalibrationPoints), status); }
+
+  // Nobody calibrates the cold junctions, whose constants stand behind those of the inputs. In a damaged table they are good only if the
+  // self-calibration table has the same.
+  static bool isColdJunctionInDoubt(iCalibrationStorage& storage) {
+    constexpr u32 kPairSize = 6;
+    const auto* eeprom = nKVVUX100::objectCast<tTVRCartridgeEEPROMRuntimeManager>(&storage);
+    return eeprom && eeprom->areConstantsDamaged(kExternalCalibration) && !eeprom->areConstantsEqual(kPairSize * nP4420::kInputCount);
+  }
 
   void adjust(tCalibrationContext& context, tStatus2& status) override {
     checkChannels(context, status);
@@ -79,14 +90,12 @@ class tP4420Calibrator : public tBaseBRXCartridgeCalibrator,
     constexpr f64 kHalfScale = 8388608.0, kHighestCode = 8388607.0, kTwiceNominalGain = 2.0 * nP4420::kNominalGain;
     const auto [slope, intercept] = fitLineLeastSquares(points.references, points.measured);  // the converter's error
     const f64 offset = intercept * kHalfScale / kTwiceNominalGain / kFullScale * kHighestCode + nP4420::kNominalOffset;
-    const tAICalConstantValidationStrategy::tCode codes[] = {{kGain, nP4420::kNominalGain / slope, false}, {kOffset, offset, false}};
 
     tCalibrationContext constant;
     constant.setValue(kInputRangeLow, -kFullScale, status);
     constant.setValue(kInputRangeHigh, kFullScale, status);
-    for (const auto& code : codes) validation.validate(constant, code, status);  // the channel gets both or none
     setCalibratedChannel(constant, *product, channel, status);
-    for (const auto& code : codes) validation.store(constant, code, storage, status);
+    validation.store(constant, {{kGain, nP4420::kNominalGain / slope, false}, {kOffset, offset, false}}, storage, status);
   }
 
   tCalibrationData data;

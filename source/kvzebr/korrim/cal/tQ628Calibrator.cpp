@@ -117,6 +117,7 @@ class tQ628Calibrator : public tBaseBRXCartridgeCalibrator,
   void compile(tCalibrationContext& context, tStatus2& status) override;
   void process(const tCalibrationContext& context, const tChannelSamples& samples, tStatus2& status) override;
   void commit(u32 kind, iCalibrationStorage& storage, tStatus2& status) override;
+  bool isComplete() const override { return std::ranges::all_of(data, &tCalibrationData::isComplete); }
 
  private:
   void prepare(const tNString& hostName, tStatus2& status) override;
@@ -314,8 +315,7 @@ void tQ628Calibrator::commitDerived(u32 row, iCalibrationStorage& storage, tStat
     if (baseGain == 0) status.setCode(kErrorInvalidConstants, "kvovru");
     if (status.isFatal()) return;
     const f64 gain = row == kRow60V ? getDividerFactor(points.references.front()) * baseGain : baseGain / kShuntResistance;
-    validation.store(constant, {kGain, gain, false}, storage, status);
-    validation.store(constant, {kOffset, gain * baseOffset / baseGain, true}, storage, status);
+    validation.store(constant, {{kGain, gain, false}, {kOffset, gain * baseOffset / baseGain, true}}, storage, status);
   };
   data[row].forEachCalibratedChannel(commitChannel, status);
 }

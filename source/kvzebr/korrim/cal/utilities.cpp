@@ -67,9 +67,10 @@ tFittedLine fitLineLeastSquares(std::span<const f64> x, std::span<const f64> y) 
     sumXX += x[i] * x[i];
     sumXY += x[i] * y[i];
   }
-  // Rounding must not make a line out of one value that was taken several times.
-  const bool hasSpread = std::ranges::adjacent_find(x, std::not_equal_to()) != x.end();
-  const f64 count = static_cast<f64>(x.size()), divisor = hasSpread ? sumX * sumX - count * sumXX : std::numeric_limits<f64>::quiet_NaN();
+  // Neither rounding nor noise must make a line out of one value that was taken several times.
+  const auto hasSpread = [](std::span<const f64> values) { return std::ranges::adjacent_find(values, std::not_equal_to()) != values.end(); };
+  const f64 count = static_cast<f64>(x.size());
+  const f64 divisor = hasSpread(x) && hasSpread(y) ? sumX * sumX - count * sumXX : std::numeric_limits<f64>::quiet_NaN();
   return {(sumX * sumY - count * sumXY) / divisor, (sumXY * sumX - sumY * sumXX) / divisor};
 }
 }

@@ -20,5 +20,5 @@ f64 getMean(const tVector<f64>& samples, tStatus2& status);
 struct tFittedLine {
   f64 slope, intercept;
 };
-tFittedLine fitLineLeastSquares(std::span<const f64> x, std::span<const f64> y);  // of one length; without two different x not finite
+tFittedLine fitLineLeastSquares(std::span<const f64> x, std::span<const f64> y);  // of one length; not finite unless both have different values
 }

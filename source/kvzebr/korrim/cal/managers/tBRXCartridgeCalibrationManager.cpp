@@ -58,7 +58,8 @@ void tBRXCartridgeCalibrationManager::closeExternalCalibration(i32 action, u32& 
 
 void tBRXCartridgeCalibrationManager::selfCalibrate(tStatus2& status) {
   requireDevice(status);
-  if (!require(hasSelfCalibration && calibrator.get(), kErrorCalibrationNotPossible, status)) return;
+  require(hasSelfCalibration && calibrator.get(), kErrorCalibrationNotPossible, status);
+  if (!require(!isSessionOpen(), kErrorCalibrationIsOpen, status)) return;  // its points are in the calibrator
   calibrator.get()->clearData(status);
   tCalibrationContext point;
   point.setValue(kAcquisitionKind, kSelfCalibrationPoint, status);

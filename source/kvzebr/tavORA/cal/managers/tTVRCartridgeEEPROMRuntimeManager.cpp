@@ -11,6 +11,7 @@ namespace nKVOVR100 {
 using nKVJOK100::tValue;
 
 constexpr u32 kSectionsInUse = 5;  // a third table is only read
+constexpr u32 kExternalHeader = 1, kExternalConstants = 2, kSelfConstants = 4;
 
 void tTVRCartridgeEEPROMRuntimeManager::readContents(tStatus2& status) {
   load(status);
@@ -81,12 +82,24 @@ void tTVRCartridgeEEPROMRuntimeManager::verifySections(tStatus2& status) {
   endUpdate(own);
 }
 
-bool tTVRCartridgeEEPROMRuntimeManager::isExternalTableDamaged() const {
-  constexpr u32 kExternalSections[] = {1, 2};  // its header and its constants
+bool tTVRCartridgeEEPROMRuntimeManager::isDamaged(u32 section) const {
   tStatus2 found;
-  if (contents && hasSections())
-    for (const u32 section : kExternalSections) contents->verifySection(section, image, found);
+  if (contents && hasSections()) contents->verifySection(section, image, found);
   return found != 0;
+}
+
+bool tTVRCartridgeEEPROMRuntimeManager::isExternalTableDamaged() const { return isDamaged(kExternalHeader) || isDamaged(kExternalConstants); }
+bool tTVRCartridgeEEPROMRuntimeManager::areConstantsDamaged(u32 kind) const {
+  return isDamaged(kind == kExternalCalibration ? kExternalConstants : kSelfConstants);
+}
+bool tTVRCartridgeEEPROMRuntimeManager::areConstantsEqual(u32 offset) const {
+  const auto getConstants = [&](u32 section) {
+    tStatus2 found;
+    const tEEPROMSection place = contents ? contents->getSection(section, found) : tEEPROMSection();
+    return place.getChecksumAddress() <= image.size() ? std::span(image).subspan(place.start, place.size) : std::span<const u8>();
+  };
+  const auto external = getConstants(kExternalConstants), self = getConstants(kSelfConstants);
+  return std::min(external.size(), self.size()) > offset && std::ranges::equal(external.subspan(offset), self.subspan(offset));
 }
 
 void tTVRCartridgeEEPROMRuntimeManager::updateSectionChecksum(u32 section, tEEPROMWrite request, tStatus2& status) {

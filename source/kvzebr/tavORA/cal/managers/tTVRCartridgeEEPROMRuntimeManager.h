@@ -28,7 +28,10 @@ class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
   tWString readCachedInfoField(u32 key, tStatus2& status) { return readInfoFieldFrom(key, false, status); }
   void commitWrites(tStatus2& status) override;
   void verifySections(tStatus2& status);  // wrong checksums: a warning
-  bool isExternalTableDamaged() const;    // by its checksums, whose warning one about the header would hide; closed: false
+  // By their checksums, whose warnings one about another section would hide; closed: false.
+  bool isExternalTableDamaged() const;
+  bool areConstantsDamaged(u32 kind) const;
+  bool areConstantsEqual(u32 offset) const;  // in both tables, from this byte on
 
  protected:
   void readContents(tStatus2& status) override;
@@ -50,6 +53,7 @@ class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
   void writeInfoField(u32 key, const tWString& text, tEEPROMWrite request, tStatus2& status);
   tWString readInfoFieldFrom(u32 key, bool isFromDevice, tStatus2& status);
   void refresh(u32 address, u32 size, u32 step, tStatus2& status);  // the image, from the device
+  bool isDamaged(u32 section) const;
   void updateSectionChecksum(u32 section, tEEPROMWrite request, tStatus2& status);
   bool hasSections() const { return product->calibration && !skipsLayout(); }
 

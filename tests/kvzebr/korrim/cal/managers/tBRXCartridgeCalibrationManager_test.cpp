@@ -59,7 +59,12 @@ class tBank {  // a user with the calibration manager of "Dev1Bank1"
     module.inputs[0].signal = makeSteady(applied);
     return collect(makePoint(kInput, reference));
   }
+  i32 takeAll(f64 reference) {  // on every input
+    for (u32 input = 0; input < 8; ++input) module.inputs[input].signal = makeSteady(reference);
+    return collect(makePoint(u"Dev1Bank1/ai0:7", reference));
+  }
   bool takeBoth() { return open() >= 0 && take(0, 0) >= 0 && take(0.07, 0.07) >= 0; }
+  bool takeBothOfAll() { return open() >= 0 && takeAll(0) >= 0 && takeAll(0.07) >= 0; }
   f64 read() {  // of 0.05 V
     module.inputs[0].signal = makeSteady(0.05);
     tAcquisition task(kInput);
@@ -158,7 +163,7 @@ TEST(tP4420CalibrationManager, survivesEachFailingRequest) {
         user.restart();
         EXPECT_EQ(user.read(), old);
       }
-      ASSERT_TRUE(user.takeBoth() && user.close(0) >= 0) << describe(user.status);
+      ASSERT_TRUE(user.takeBothOfAll() && user.close(0) >= 0) << describe(user.status);  // a table that was cut off needs all its inputs
       EXPECT_THAT(user.read(), kIsRight);
     }
 }
@@ -179,6 +184,51 @@ TEST(tP4420CalibrationManager, triesAFailedRollBackAgainAndRollsNoStoredCalibrat
   user.status.clear();
   user.endManager();
   EXPECT_NEAR(user.getField(kSelfTable + 3), 5537034, 2);
+}
+
+TEST(tP4420CalibrationManager, neverLetsADamagedTablePassForGood) {
+  constexpr u32 kDate = kExternalTable - 11, kGain = kExternalTable + 3, kColdJunctionGain = kGain + 8 * 6;
+  const tAdjustableBank adjustable;
+  tBank user;
+  ASSERT_TRUE(user.takeBoth() && user.close(0) == 0);
+  const tVector<u8> good = user.module.eeprom;
+  const std::pair<const char*, std::function<bool()>> kWorks[] = {{"verify", [&] { return user.open() >= 0; }},
+                                                                  {"one input", [&] { return user.takeBoth(); }},
+                                                                  {"all inputs", [&] { return user.takeBothOfAll(); }}};
+  const struct {
+    std::vector<u32> damaged;
+    std::array<bool, std::size(kWorks)> isRepaired;
+  } kCases[] = {{{kDate}, {true, true, true}},
+                {{kGain}, {false, false, true}},
+                {{kColdJunctionGain}, {false, false, false}},
+                {{kGain, kSelfTable + 3}, {false, false, true}}};
+  for (const auto& [damaged, isRepaired] : kCases)
+    for (std::size_t i = 0; i < std::size(kWorks); ++i) {
+      SCOPED_TRACE(std::to_string(damaged.front()) + " " + kWorks[i].first);
+      tVector<u8>& eeprom = user.module.eeprom;
+      eeprom = good;
+      for (const u32 address : damaged) eeprom[address] ^= 1;
+      const tVector<u8> before = eeprom;
+      ASSERT_TRUE(kWorks[i].second()) << describe(user.status);
+      EXPECT_EQ(user.close(0), isRepaired[i] ? 200046 : -200157);
+      EXPECT_EQ(user.open(), isRepaired[i] ? 0 : 200046);
+      EXPECT_EQ(user.close(1), 0);
+      if (isRepaired[i]) {
+        EXPECT_THAT(user.read(), kIsRight);
+      } else {
+        EXPECT_EQ(eeprom, before);
+      }
+    }
+}
+
+TEST(tP4420CalibrationManager, keepsAnOpenCalibrationWhenItRefusesASelfCalibration) {
+  tAdjustableBank adjustable;
+  adjustable.calibration.hasSelfCalibration = true;
+  tBank user;
+  ASSERT_TRUE(user.takeBoth());
+  EXPECT_EQ(codeOfCall([&](tStatus2& status) { user.manager->selfCalibrate(status); }), -224628);
+  EXPECT_EQ(user.close(0), 0);
+  EXPECT_THAT(user.read(), kIsRight);
 }
 
 TEST(tP4420CalibrationManager, guardsWithThePassword) {
@@ -217,6 +267,7 @@ TEST(tP4420CalibrationManager, restoresAndSelfCalibrates) {
   user.module.eeprom[kExternalTable] ^= 1;  // a damaged external table must not cost the good constants
   const tVector<u8> before = user.module.eeprom;
   EXPECT_EQ(codeOfCall(restore), -200157);
+  EXPECT_EQ(codeOfCall(selfCalibrate), -200157);  // nor pass for good behind it
   EXPECT_EQ(user.open(), 200046);
   EXPECT_EQ(user.close(1), 0);
   EXPECT_EQ(user.module.eeprom, before);
@@ -237,6 +288,11 @@ TEST(tBRXCartridgeCalibrationManager, verifiesTheBanksOfTheFamily) {
   EXPECT_TRUE(user.manager->getCalibrationInfoText(user.status) == u"abcd");
   EXPECT_EQ(user.manager->getCalibrationInterval(user.status), 12);
   EXPECT_EQ(codeOfCall([&](tStatus2& status) { user.manager->getCalibrationTemperature(2, status); }), -200445);
+
+  user.module.eeprom[kExternalTable + 3] ^= 1;  // the bank reads right by its other table, and shall go on to
+  const tVector<u8> before = user.module.eeprom;
+  EXPECT_THAT((std::vector{user.open(), user.close(0)}), ElementsAre(200046, -200157));
+  EXPECT_EQ(user.module.eeprom, before);
 }
 
 TEST(tBRXCartridgeCalibrationManager, opensNothingWithoutACalibratorOrOnASimulatedBank) {
