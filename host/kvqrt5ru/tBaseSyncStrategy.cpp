@@ -22,17 +22,6 @@ constexpr tTriggerSourceRow kTriggerSources[] = {
     {kReferenceTriggerType, kAnalogEdge, kReferenceAnalogSource},   {kReferenceTriggerType, kAnalogWindow, kReferenceWindowSource},
     {kReferenceTriggerType, kDigitalEdge, kReferenceTriggerSource}, {kReferenceTriggerType, kAnalogMultiEdge, kReferenceMultiEdgeSources}};
 
-// What strategies write as experts. Not kNoSyncDomain: that tells the next strategy not to try again.
-// clang-format off
-constexpr std::tuple kKeysOfStrategies{
-    kStartTriggerType, kStartTriggerSource, kStartTriggerEdge, kStartTriggerTimescale, kStartTriggerTime, kStartTriggerCoordinatorID,
-    kReferenceTriggerType, kReferenceTriggerSource, kReferenceTriggerEdge, kPretriggerSamples,
-    kSyncPulseType, kSyncPulseSource, kSyncPulseDelay, kSyncPulseTimescale, kSyncPulseTime, kSyncPulseCoordinatorID,
-    kSyncRole, kSubsystemInUse, kSyncPulseGeneratorInUse, kSampleTimebaseSource, kSampleTimebaseRate,
-    kSyncDomainStarted, kSyncDomainURI, kDeviceTimescaleURI, kSystemTimescaleURI, kResetCorrelator,
-    kStartTriggerExports, kReferenceTriggerExports, kSampleClockExports, kSampleTimebaseExports, kSyncPulseExports, kTiming5767};
-// clang-format on
-
 constexpr bool isOnOneChannel(i32 triggerType) { return triggerType == kAnalogEdge || triggerType == kAnalogWindow; }
 
 template <class K>
@@ -40,41 +29,6 @@ auto* needTimingAttribute(iTimingExpert& expert, tAttributeKey<K> key, tStatus2&
   auto* attribute = findTimingAttribute(expert, key, status);
   if (!attribute) status.setCode(kStatusNoInterface, kComponent);
   return attribute;
-}
-
-template <class T>
-void write(tAttribute<T>* attribute, u32 state, const std::type_identity_t<T>& value, tStatus2& status) {  // null: nothing
-  if (!attribute) return;
-  const bool isThere = attribute->getState() == state && attribute->getRequestedValue() == value;
-  if (!isThere || attribute->getCommittalStrategy()) attribute->setAndCommit(state, value, status);
-}
-
-template <class T>
-void takeBack(tAttribute<T>* attribute, tStatus2& status) {
-  if (!attribute || attribute->getState() != kStateExpert) return;
-  if constexpr (std::is_same_v<T, i32>)
-    if (auto* observed = dynamic_cast<nKVVIQ200::tAttributeObservable<i32>*>(attribute))
-      return observed->setAllValuesAndCommit(i32{attribute->getDefaultValue()}, status);
-  attribute->resetToDefaultAndCommit(status);
-}
-
-template <class K>
-void giveUserValue(const tAttribute<K>* from, tAttributeKey<K> key, u32 state, const tTimingExperts& experts, tStatus2& status) {
-  if (!isSetByUser(from)) return;
-  for (iTimingExpert* expert : experts) write(findTimingAttribute(*expert, key, status), state, from->getRequestedValue(), status);
-}
-
-// A sync pulse by time that the user has set before a strategy stood is on all devices, but only the master hears of changes.
-void followMasterPulse(const tTimingExperts& experts, u32 masterIndex, tStatus2& status) {
-  if (masterIndex >= experts.size()) return;
-  for (std::size_t slave = 0; slave < experts.size(); ++slave) {
-    const auto* type = findTimingAttribute(*experts[slave], kSyncPulseType, status);
-    if (slave == masterIndex || !isSetByUser(type) || type->getRequestedValue() != kTime) continue;
-    forEachKey(std::tuple{kSyncPulseType, kSyncPulseTime, kSyncPulseTimescale}, [&](auto key) {
-      if (const auto* masters = findTimingAttribute(*experts[masterIndex], key, status); isSetByUser(masters))
-        write(findTimingAttribute(*experts[slave], key, status), kStateUser, masters->getRequestedValue(), status);
-    });
-  }
 }
 
 // The index of the device that is this one or carries it; the number of devices: none does.
@@ -92,37 +46,44 @@ void tBaseSyncStrategy::initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tSt
   if (!status.isFatal()) taskFacade = task;
 }
 
-// An analog trigger on a slave makes the master's a digital one, and points the slave's source at the master.
-void tBaseSyncStrategy::restoreAnalogTriggers(const tTimingExperts& experts, tStatus2& status) {
-  const u32 masterIndex = signalMasterInfo.getClockMasterDeviceIndex(status);
-  if (masterIndex >= experts.size()) return;
-  iTimingExpert& master = *experts[masterIndex];
-  for (const auto& [typeKey, remembered] : {std::pair(kStartTriggerType, &analogStartType), std::pair(kReferenceTriggerType, &analogReferenceType)}) {
-    tAttribute<i32>* type = findTimingAttribute(master, typeKey, status);
-    if (!type) continue;
-    if (*remembered != kNone && type->getState() == kStateExpert) write(type, kStateUser, *remembered, status);
-    if (status.isFatal()) return;
-    *remembered = isSetByUser(type) && isOnOneChannel(type->getRequestedValue()) ? type->getRequestedValue() : kNone;
-    if (*remembered == kNone) continue;
-    const tAttributeKey<tCIWString> sourceKey{_getTriggerSourceAttrID(typeKey, *remembered)};
-    giveUserValue(type, typeKey, kStateUser, experts, status);
-    giveUserValue(findTimingAttribute(master, sourceKey, status), sourceKey, kStateUser, experts, status);
-  }
-}
-
-void tBaseSyncStrategy::analyzeTiming(tStatus2& status) {
+void tBaseSyncStrategy::restoreUserSettings(tStatus2& status) {
+  ofVerify.takeBack(status);
   const tTimingExperts experts = listTimingExperts(taskFacade, status);
-  restoreAnalogTriggers(experts, status);
-  followMasterPulse(experts, signalMasterInfo.getClockMasterDeviceIndex(status), status);
+  if (!shadowedTimingAttributes) return;
+  forEachKey(kTaskWideKeys, [&](auto key) {
+    auto* copy = nKVVIQ200::findAttribute(*shadowedTimingAttributes, key, status);
+    auto* original = findFirst(experts, key, status);
+    if (!copy || !original) return;
+    if (original->follow(*copy, status)) {
+      for (iTimingExpert* expert : experts)
+        if (auto* attribute = findTimingAttribute(*expert, key, status)) attribute->follow(*copy, status);
+    } else {
+      copy->follow(*original, status);
+    }
+  });
 }
 
 void tBaseSyncStrategy::reset(tStatus2& status) {
+  restoreUserSettings(status);
+  ofStrategy.takeBack(status);
+}
+
+// Whichever device detects an analog trigger must know it.
+void tBaseSyncStrategy::analyzeTiming(tStatus2& status) {
   const tTimingExperts experts = listTimingExperts(taskFacade, status);
-  restoreAnalogTriggers(experts, status);
-  for (iTimingExpert* expert : experts) forEachKey(kKeysOfStrategies, [&](auto key) { takeBack(findTimingAttribute(*expert, key, status), status); });
-  if (!shadowedTimingAttributes) return;
-  forEachKey(kTaskWideKeys,
-             [&](auto key) { giveUserValue(nKVVIQ200::findAttribute(*shadowedTimingAttributes, key, status), key, kStateUser, experts, status); });
+  const u32 masterIndex = signalMasterInfo.getClockMasterDeviceIndex(status);
+  if (masterIndex >= experts.size()) return;
+  const auto giveToAll = [&](const auto* from, auto key) {
+    if (!isSetByUser(from)) return;
+    for (iTimingExpert* expert : experts) write(findTimingAttribute(*expert, key, status), kStateUser, from->getRequestedValue(), status);
+  };
+  for (const tAttributeKey<i32> typeKey : {kStartTriggerType, kReferenceTriggerType}) {
+    const tAttribute<i32>* type = findTimingAttribute(*experts[masterIndex], typeKey, status);
+    if (!isSetByUser(type) || !isOnOneChannel(type->getRequestedValue())) continue;
+    const tAttributeKey<tCIWString> sourceKey{_getTriggerSourceAttrID(typeKey, type->getRequestedValue())};
+    giveToAll(type, typeKey);
+    giveToAll(findTimingAttribute(*experts[masterIndex], sourceKey, status), sourceKey);
+  }
 }
 
 void tBaseSyncStrategy::exportTimingAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) {
@@ -216,7 +177,10 @@ u32 tBaseSyncStrategy::_getTriggerSourceAttrID(u32 typeID, i32 triggerType) {
 }
 
 void tBaseSyncStrategy::_distributePreTriggerSamples(nKVVIQ200::iAttributeProvider& taskAttributes, const tTimingExperts& experts, tStatus2& status) {
-  giveUserValue(nKVVIQ200::findAttribute(taskAttributes, kPretriggerSamples, status), kPretriggerSamples, kStateExpert, experts, status);
+  const auto* wanted = nKVVIQ200::findAttribute(taskAttributes, kPretriggerSamples, status);
+  if (!isSetByUser(wanted)) return;
+  for (iTimingExpert* expert : experts)
+    write(findTimingAttribute(*expert, kPretriggerSamples, status), kStateExpert, wanted->getRequestedValue(), status);
 }
 
 void tBaseSyncStrategy::_distributeExportedSignal(u32 exportsID, nKVVIQ200::iAttributeProvider& taskAttributes, nKVDUZ220::iTerminalUtilities*,

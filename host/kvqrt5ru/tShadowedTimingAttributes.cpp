@@ -58,11 +58,7 @@ void tShadowedTimingAttributes::initialize(nKVTOQ100::iSyncStrategyTaskFacade* t
     std::unique_ptr<nKVVIQ200::tAttribute<K>> copy(newObject<nKVVIQ200::tAttribute<K>>(status, key));
     if (!copy) return;
     copy->setAllValues({}, status);
-    for (nKVVIQ200::iTimingExpert* expert : experts) {  // users set attributes before any strategy exists
-      const auto* original = findTimingAttribute(*expert, key, status);
-      if (isSetByUser(original)) copy->setValue(nKVVIQ200::kStateUser, original->getRequestedValue(), status);
-      if (original) break;
-    }
+    if (const auto* original = findFirst(experts, key, status)) copy->follow(*original, status);  // users set it before any strategy exists
     copy->setOwner(owner);
     tryAllocating(status, [&] { copies[key] = std::move(copy); });
   });

@@ -21,6 +21,12 @@ auto* findTimingAttribute(nKVVIQ200::iTimingExpert& expert, tAttributeKey<K> key
   iAttribute* attribute = status.isFatal() ? nullptr : expert.queryTimingAttributePtr(key, status);
   return attribute ? nKVVIQ200::castToAttribute<typename tAttributeKey<K>::tValue>(attribute, status) : nullptr;
 }
+template <class K>
+auto* findFirst(const tTimingExperts& experts, tAttributeKey<K> key, tStatus2& status) {  // of the first device that has it; null: none
+  nKVVIQ200::tAttribute<typename tAttributeKey<K>::tValue>* found = nullptr;
+  for (std::size_t i = 0; i < experts.size() && !found; ++i) found = findTimingAttribute(*experts[i], key, status);
+  return found;
+}
 inline bool isSetByUser(const nKVVIQ200::tAttributeBase* attribute) { return attribute && attribute->getState() == nKVVIQ200::kStateUser; }
 
 tTimingExperts listTimingExperts(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status);  // empty on an error; no task: -50004

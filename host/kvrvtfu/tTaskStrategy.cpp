@@ -38,8 +38,8 @@ tVector<tNString> tTaskStrategy::listCandidates(tStatus2& status) const {
 }
 
 // A strategy that fails has declined, and so has a name that nobody serves. But lack of memory says nothing of the task.
-bool tTaskStrategy::accepts(tStatus2& own, tStatus2& status) const {
-  const bool isAccepted = !own.isFatal() && strategy->accepts(own);
+bool tTaskStrategy::accepts(nKVTOQ100::iSynchronizationStrategy* one, tStatus2& own, tStatus2& status) {
+  const bool isAccepted = !own.isFatal() && one->accepts(own);
   if (own == kStatusNoMemory) status.merge(own);
   return isAccepted && !own.isFatal();
 }
@@ -58,21 +58,24 @@ void tTaskStrategy::choose(tStatus2& status) {
 
   if (strategy) {
     tStatus2 own;
-    if (count == deviceCount && std::find(candidates.begin(), candidates.end(), className) != candidates.end() && accepts(own, status)) return;
-    drop(status);
+    const bool isStillOffered = std::find(candidates.begin(), candidates.end(), className) != candidates.end();
+    if (count != deviceCount || !isStillOffered || !accepts(strategy, own, status)) drop(status);
   }
   for (tNString& candidate : candidates) {
-    if (status.isFatal()) return;
+    if (status.isFatal() || (strategy && candidate == className)) return;  // none that comes before the present one takes the task
     tStatus2 own;
-    strategy = nKVVUX100::newInstanceAs<nKVTOQ100::iSynchronizationStrategy>(candidate, own);
-    if (strategy) strategy->initialize(&task, own);
-    if (accepts(own, status)) {
+    auto* other = nKVVUX100::newInstanceAs<nKVTOQ100::iSynchronizationStrategy>(candidate, own);
+    if (other) other->initialize(&task, own);
+    if (accepts(other, own, status)) {
+      if (strategy) drop(status);
+      if (status.isFatal()) return nKVVUX100::deleteObject(other, own);
+      strategy = other;
       className = std::move(candidate);
       deviceCount = count;
       isNew = true;
       return;
     }
-    nKVVUX100::deleteObject(std::exchange(strategy, nullptr), status);
+    nKVVUX100::deleteObject(other, status);
   }
   status.setCode(kStatusNotSupported, "kvrvtfu");
 }

@@ -15,7 +15,8 @@ class tTaskStrategy {
   tTaskStrategy(const tTaskStrategy&) = delete;
   tTaskStrategy& operator=(const tTaskStrategy&) = delete;
 
-  // At each verify, after the channels' analysis. Keeps the strategy while it takes the task, else resets it. None fits: -50256.
+  // At each verify, after the channels' analysis: the first candidate that takes the task, as in a new one. The present strategy stays if
+  // it is that, else it is reset. None fits: -50256.
   void choose(tStatus2& status);
   // A new strategy that refuses the task goes at once: it would still be there when the user has taken back what led to it.
   void analyzeTiming(tStatus2& status);
@@ -24,7 +25,7 @@ class tTaskStrategy {
 
  private:
   tVector<tNString> listCandidates(tStatus2& status) const;
-  bool accepts(tStatus2& own, tStatus2& status) const;
+  static bool accepts(nKVTOQ100::iSynchronizationStrategy* one, tStatus2& own, tStatus2& status);
   void drop(tStatus2& status);
 
   nKVTOQ100::iSyncStrategyTaskFacade& task;

@@ -1,9 +1,11 @@
 #pragma once
 #include "kvduz/iTerminalUtilities.h"
+#include "kvqrt5x/tCoveredAttributes.h"
 #include "kvqrt5x/tShadowedTimingAttributes.h"
 
 namespace nKVQRT5X100 {
-// The base of the library's strategies. It tells what the user has set from what a strategy has written by the state of an attribute.
+// The base of the library's strategies. What they write into the devices' attributes covers what the user has set there. It is taken back
+// when the task is analyzed anew, and when the strategy goes.
 class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
  public:
   struct tSignalMasterData {
@@ -18,9 +20,7 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
   ~tBaseSyncStrategy() override;  // deletes the shadowed timing attributes
 
   void initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status) override;
-  // Clears the way for another strategy: what strategies write as experts goes back to its default, and every device gets the user's
-  // values of the task's own attributes.
-  void reset(tStatus2& status) override;
+  void reset(tStatus2& status) override;          // clears the way for another strategy: all is as the user has left it
   void analyzeTiming(tStatus2& status) override;  // gives all devices the analog triggers that the user has set on the clock master
   void compile(tStatus2&) override {}
   void enumerateControlOperations(nKVTOQ100::tControlOperationList&, nKVTOQ100::tControlOperationList&, nKVTOQ100::tControlOperationList&,
@@ -32,6 +32,9 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
   virtual u32 resolveChannelNameToRootDevice(const tDevices& devices, const tCIWString& channel, tStatus2& status);
 
  protected:
+  // Takes back what the strategy has written for one verify, and lets the devices know what the user has said of the task's own attributes.
+  void restoreUserSettings(tStatus2& status);
+
   void _errorIfOnDemandTiming(const tTimingExperts& experts, tStatus2& status);
   void _errorIfPauseTriggerConfigured(const tTimingExperts& experts, tStatus2& status);
   virtual u32 _areBusTypesConsistent(const tDevices& devices, tStatus2& status);  // 1; a test's strategy may say otherwise
@@ -78,9 +81,10 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
   nKVTOQ100::iRemoteTargetAccessor* remoteTargetAccessor = nullptr;
   nKVTOQ100::iChannelManager* channelManager = nullptr;
   tWString engineName;  // "ao", "di", "do", "te0", "te1", "ai", "?" or ""
-
- private:
-  void restoreAnalogTriggers(const tTimingExperts& experts, tStatus2& status);
-  i32 analogStartType = nKVRVTA100::kNone, analogReferenceType = nKVRVTA100::kNone;  // as the user had them at the latest analysis
+  template <class T>
+  void write(nKVVIQ200::tAttribute<T>* attribute, u32 state, const std::type_identity_t<T>& value, tStatus2& status) {  // null: nothing
+    if (attribute) ofVerify.write(*attribute, state, value, status);
+  }
+  tCoveredAttributes ofVerify, ofStrategy;  // covered until the next verify; for as long as the strategy stands
 };
 }

@@ -12,7 +12,7 @@ bool setUserValue(iAttribute* attribute, const T& value, tStatus2& status) {  //
   auto* typed = nKVVIQ200::castToAttribute<T>(attribute, status);
   if (!typed) return false;
   const bool isSet = typed->getState() == nKVVIQ200::kStateUser && typed->getRequestedValue() == value && !typed->getCommittalStrategy();
-  return !isSet && typed->setAndCommit(nKVVIQ200::kStateUser, value, status);
+  return isSet ? typed->confirm() : typed->setAndCommit(nKVVIQ200::kStateUser, value, status);
 }
 
 inline void checkAttributeList(const tVector<iAttribute*>& attributes, i32 line, tStatus2& status) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include "kvjoxt/tIntrinsicTypeReportable.h"
 #include "kvviq/tRangeFactory.h"
 
@@ -31,13 +32,23 @@ class tAttributeBase : public iAttribute {
   bool invokeCommittalStrategy(tStatus2& status) { return committal && !status.isFatal() && committal->commit(*this, status); }
   void setStatusAndDescription(i32 code, tStatus2& status) const;  // with item 43, the ID
 
+  // A synchronization strategy covers what the user has asked for with values of its own, until it takes them back. Meanwhile a save still
+  // gives the user's value. Once the user sets or resets the attribute, nothing is covered any more: that value stays.
+  virtual bool isCovered() const = 0;
+  virtual void uncover(tStatus2& status) = 0;  // the user's value, else the default; a failure leaves it covered
+  // Takes over what the user has said of the same attribute elsewhere, a value or a reset, if that came later: true. Neither may be covered.
+  virtual bool follow(const tAttributeBase& leader, tStatus2& status) = 0;
+
  protected:
+  void noteUser();  // who has set or reset it just now
+
   tAttributeID id = 0;
   iAttributeOwner* owner = nullptr;
   iAttributeRetrievalStrategy* retrieval = nullptr;
   iAttributeCommittalStrategy* committal = nullptr;
   u32 state = kStateConstructed;
   bool verified = false;
+  u64 userTurn = 0;  // orders the latest words of the user among all attributes; 0: none yet
 };
 
 // Values on a stream.
@@ -97,6 +108,7 @@ class tAttribute : public tAttributeBase {
     check(defaultValue, status);
     check(requested, status);
     check(coerced, status);
+    if (covered) check(covered->value, status);
   }
 
   bool setValue(u32 newState, const T& value, tStatus2& status) {  // true: changed
@@ -107,18 +119,17 @@ class tAttribute : public tAttributeBase {
       return false;
     }
     check(value, status);  // what is left of a failed copy may well equal the present value
-    if (status.isFatal() || (newState == state && value == requested)) return false;
-    T newRequested = value;
-    T newCoerced = value;
-    check(newRequested, status);
-    check(newCoerced, status);
-    if (range && !status.isFatal()) range->coerce(id, rangeDescription, newCoerced, status);
     if (status.isFatal()) return false;
-    state = newState;
-    verified = false;
-    requested = std::move(newRequested);
-    coerced = std::move(newCoerced);
+    if (newState == state && value == requested) return newState == kStateUser && confirm();
+    if (!assign(newState, value, status)) return false;
+    if (newState == kStateUser) confirm();
     return true;
+  }
+  bool confirm() {  // the user sets the value that it has; true: that was not the user's
+    noteUser();
+    const bool wasCovered = isCovered();
+    covered.reset();
+    return wasCovered;
   }
   // What users and experts call: setValue, then the committal strategy, also for the same value again: the runtime may have declined it.
   // A failure restores everything.
@@ -148,11 +159,59 @@ class tAttribute : public tAttributeBase {
     fresh.state = kStateDefault;
     if (!status.isFatal()) restoreValues(fresh);
   }
-  void resetToDefault(tStatus2& status) { setAllValues(defaultValue, status); }
+  void resetToDefault(tStatus2& status) {
+    setAllValues(defaultValue, status);
+    if (!status.isFatal()) noteUser();
+  }
   void resetToDefaultAndCommit(tStatus2& status) {
     resetToDefault(status);
     invokeCommittalStrategy(status);
   }
+
+  void cover(u32 newState, const T& value, tStatus2& status) {
+    const u64 turn = userTurn;
+    std::optional<tWish> wish = getWish(status);
+    if (status.isFatal()) return;
+    setAndCommit(newState, value, status);
+    if (!status.isFatal()) covered = std::move(wish);
+    userTurn = turn;
+  }
+  void coverCoercedValue(const T& value, tStatus2& status) {
+    std::optional<tWish> wish = getWish(status);
+    setCoercedValue(value, status);
+    if (!status.isFatal()) covered = std::move(wish);
+  }
+  void coverWithDefault(tStatus2& status) {
+    const u64 turn = userTurn;
+    std::optional<tWish> wish = getWish(status);
+    setAllValues(defaultValue, status);
+    if (status.isFatal()) return;
+    covered = std::move(wish);
+    userTurn = turn;
+  }
+  bool isCovered() const override { return covered.has_value(); }
+  void uncover(tStatus2& status) override {
+    if (status.isFatal() || !covered) return;
+    const u64 turn = userTurn;
+    if (!covered->isSet)
+      setAllValues(defaultValue, status);
+    else if (assign(kStateUser, covered->value, status))
+      covered.reset();
+    userTurn = turn;
+  }
+  bool follow(const tAttributeBase& leader, tStatus2& status) override {
+    const auto* other = dynamic_cast<const tAttribute*>(&leader);
+    if (!other) status.setCode(kStatusNoInterface, "kvovru");
+    if (status.isFatal() || other->userTurn <= userTurn) return false;
+    if (other->state != kStateUser)
+      setAllValues(defaultValue, status);
+    else if (state != kStateUser || !(requested == other->requested))
+      assign(kStateUser, other->requested, status);
+    if (status.isFatal()) return false;
+    userTurn = other->userTurn;
+    return true;
+  }
+
   template <class tDescription>
   void setRange(const tDescription& description, tStatus2& status) {  // keeps the address: static data
     if (status.isFatal()) return;
@@ -161,14 +220,10 @@ class tAttribute : public tAttributeBase {
   }
 
   void exportUserDesiredValue(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override {
-    if (state == kStateUser) exportRequestedValue(writer, status);
+    if (covered ? covered->isSet : state == kStateUser) exportAsSet(covered ? covered->value : requested, writer, status);
   }
   void exportRequestedValue(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {  // as if the user had set it
-    checkAllocation(status);
-    writer.writeU32(id, status);
-    writer.writeU32(kStateUser, status);
-    writer.writeU16(1, status);
-    writeAttributeValue(writer, requested, status);
+    exportAsSet(requested, writer, status);
   }
   void importUserDesiredValue(nKVVUX100::iObjectReader& reader, tStatus2& status) override {  // whoever found the attribute has read the ID
     reader.readU32(status);
@@ -185,6 +240,8 @@ class tAttribute : public tAttributeBase {
     defaultValue = std::move(before.defaultValue);
     requested = std::move(before.requested);
     coerced = std::move(before.coerced);
+    covered = std::move(before.covered);
+    userTurn = before.userTurn;
     return false;
   }
   static void check(const T& value, tStatus2& status) {
@@ -193,9 +250,40 @@ class tAttribute : public tAttributeBase {
   }
 
  private:
+  struct tWish {  // of the user
+    bool isSet;
+    T value;
+  };
+  tWish getWish(tStatus2& status) const {
+    tWish wish = covered ? *covered : state == kStateUser ? tWish{true, requested} : tWish{false, T{}};
+    check(wish.value, status);
+    return wish;
+  }
+  bool assign(u32 newState, const T& value, tStatus2& status) {  // false: refused, and nothing has changed
+    T newRequested = value;
+    T newCoerced = value;
+    check(newRequested, status);
+    check(newCoerced, status);
+    if (range && !status.isFatal()) range->coerce(id, rangeDescription, newCoerced, status);
+    if (status.isFatal()) return false;
+    state = newState;
+    verified = false;
+    requested = std::move(newRequested);
+    coerced = std::move(newCoerced);
+    return true;
+  }
+  void exportAsSet(const T& value, nKVVUX100::iObjectWriter& writer, tStatus2& status) const {
+    checkAllocation(status);
+    writer.writeU32(id, status);
+    writer.writeU32(kStateUser, status);
+    writer.writeU16(1, status);
+    writeAttributeValue(writer, value, status);
+  }
+
   T defaultValue{};
   T requested{};
   T coerced{};
+  std::optional<tWish> covered;
   const iRange<T>* range = nullptr;
   const void* rangeDescription = nullptr;
 };

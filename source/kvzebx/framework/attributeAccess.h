@@ -57,7 +57,7 @@ class tOwnChoice {
     if (!status.isFatal()) pushed = std::move(value);
   }
   void withdraw(tAttribute<T>& attribute, tStatus2& status) {  // unless somebody has set another since
-    if (attribute.getState() == nKVVIQ200::kStateExpert && stands(attribute)) attribute.resetToDefault(status);
+    if (attribute.getState() == nKVVIQ200::kStateExpert && stands(attribute) && !attribute.isCovered()) attribute.resetToDefault(status);
     if (!status.isFatal()) pushed.reset();
   }
   bool stands(const tAttribute<T>& attribute) const { return pushed == attribute.getRequestedValue(); }

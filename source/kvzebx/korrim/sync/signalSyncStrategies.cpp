@@ -4,7 +4,10 @@ namespace nKVOVX100 {
 // Joins devices over wires: the first gives its clock and its triggers to the others. A row of `kSignalRules` tells how.
 class tSignalSyncStrategy : public tBRXMixedBaseSyncStrategy {
  public:
-  u32 accepts(tStatus2& status) override { return fits(listDevices(status), rules.channelType, status); }
+  u32 accepts(tStatus2& status) override {
+    restoreUserSettings(status);
+    return fits(listDevices(status), rules.channelType, status);
+  }
   void analyzeTiming(tStatus2& status) override;
   void compile(tStatus2& status) override;
 
@@ -16,15 +19,14 @@ class tSignalSyncStrategy : public tBRXMixedBaseSyncStrategy {
 };
 
 void tSignalSyncStrategy::analyzeTiming(tStatus2& status) {
-  tBaseSyncStrategy::analyzeTiming(status);
+  tBRXBaseSyncStrategy::analyzeTiming(status);
   const tDeviceGroup group = needDevices(status);
   _errorIfOnDemandTiming(group.experts, status);
   if (status.isFatal()) return;
   if (rules.transferID) checkChannelAttributeConsistent(rules.transferID, status);
   if (rules.converters == tConverters::kClocked) findSyncSource(group.devices[kMaster], status);
   if (rules.converters == tConverters::kMixed) checkSyncPulseIsTaken(group, status);
-  if (rules.refusesPauseTrigger) _errorIfPauseTriggerConfigured(group.experts, status);
-  if (status.isFatal()) return;  // what is set as the user's below would outlast a refusal
+  if (status.isFatal()) return;
 
   prepareTimeSync(group, status);
   const tUserTriggers triggers = findUserTriggers(rules, group, status);
@@ -36,6 +38,7 @@ void tSignalSyncStrategy::analyzeTiming(tStatus2& status) {
   shareTriggers(rules, triggers, group, status);
 
   if (rules.sharesPretriggerSamples) _distributePreTriggerSamples(getTaskAttributes(), group.experts, status);
+  if (rules.refusesPauseTrigger) _errorIfPauseTriggerConfigured(group.experts, status);
   distributeExportedSignals(rules.exports, group, status, rules.relaysTriggers ? kMaster : triggers.reference.deviceIndex);
   finishAnalysis(group, status);
 }

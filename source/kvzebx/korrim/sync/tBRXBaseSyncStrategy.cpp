@@ -56,6 +56,28 @@ tObject* tBRXBaseSyncStrategy::queryExpertInterface(const nKVVUX100::tClass& wan
   return status.isFatal() ? nullptr : experts[master]->queryExpertInterface(wanted, status);
 }
 
+void tBRXBaseSyncStrategy::restoreUserSettings(tStatus2& status) {
+  tBaseSyncStrategy::restoreUserSettings(status);
+  const tDeviceGroup group = listDevices(status);
+  if (group.size() == 0) return;
+  for (const u32 id : kSingleDeviceTimingAttributes) {
+    if (status.isFatal() || getTaskAttributes().getAttributePtr(id, status)) continue;  // of some the task has a copy, which is told already
+    const auto* ofMaster = objectCast<nKVVIQ200::tAttributeBase>(queryAttribute(group.master(), id, status));
+    for (iTimingExpert* slave : group.slaves())
+      if (auto* its = objectCast<nKVVIQ200::tAttributeBase>(queryAttribute(*slave, id, status)); its && ofMaster) its->follow(*ofMaster, status);
+  }
+}
+
+void tBRXBaseSyncStrategy::reset(tStatus2& status) {
+  restoreUserSettings(status);
+  ofStrategy.takeBack(status);
+}
+
+void tBRXBaseSyncStrategy::analyzeTiming(tStatus2& status) {
+  restoreUserSettings(status);  // a host may analyze a strategy again without asking whether it accepts
+  tBaseSyncStrategy::analyzeTiming(status);
+}
+
 // The task
 
 tDeviceGroup tBRXBaseSyncStrategy::listDevices(tStatus2& status) {
@@ -259,7 +281,7 @@ void tBRXBaseSyncStrategy::shareTriggers(const tSignalRules& rules, const tUserT
   if (triggers.hasReference) share(triggers.reference, kReferenceTraits, isReferenceAnalog);
 
   if (!rules.relaysTriggers && triggers.reference.isUsed && !triggers.start.isUsed)
-    offerValue(group.master(), kStartTriggerSource, u"/" + getDeviceName(group.devices[kMaster], status) + u"/" + nTerminals::kSoftware, status);
+    offerAsExpert(group.master(), kStartTriggerSource, u"/" + getDeviceName(group.devices[kMaster], status) + u"/" + nTerminals::kSoftware, status);
 }
 
 // The device that detects the trigger must not act on it before the others do.
@@ -312,21 +334,29 @@ void tBRXBaseSyncStrategy::prepareTimeSync(const tDeviceGroup& group, tStatus2& 
   const bool isInUse = hasSucceeded(service, status) && isCoherent;
 
   writeSyncDomain(group, isInUse, status);
-  for (iTimingExpert* timing : group.experts) setAsExpert(*timing, kNoSyncDomain, !isInUse, status);
+  for (iTimingExpert* timing : group.experts) forbidSyncDomain(*timing, !isInUse, status);
   for (nKVVIQ200::iDeviceExpertAccessor* device : listDeviceExperts(*taskFacade, status))
-    if (auto* isLost = attributeOf(*device, kInputSyncLost.status, status)) isLost->setCoercedValue(!isInUse, status);
+    if (auto* isLost = attributeOf(*device, kInputSyncLost.status, status)) ofStrategy.writeCoercedValue(*isLost, !isInUse, status);
   isTimeSyncPrepared = domain.isStarted() && !status.isFatal();
+}
+
+// Stays for good: it tells every later strategy.
+void tBRXBaseSyncStrategy::forbidSyncDomain(iTimingExpert& timing, bool isForbidden, tStatus2& status) {
+  if (auto* attribute = needAttribute(timing, kNoSyncDomain, status)) pushValue(*attribute, isForbidden, status);
 }
 
 void tBRXBaseSyncStrategy::writeSyncDomain(const tDeviceGroup& group, bool isInUse, tStatus2& status) {
   for (iTimingExpert* timing : group.experts) {
+    const auto tell = [&](auto key, const auto& value) {
+      if (auto* attribute = needAttribute(*timing, key, status)) ofStrategy.write(*attribute, nKVVIQ200::kStateExpert, value, status);
+    };
     if (isInUse) {
-      setAsExpert(*timing, kSyncDomainURI, domain.getURI(), status);
-      setAsExpert(*timing, kSyncDomainStarted, 1, status);
+      tell(kSyncDomainURI, domain.getURI());
+      tell(kSyncDomainStarted, 1);
     }
-    setAsExpert(*timing, kDeviceTimescaleURI, domain.getDeviceTimescale(), status);
-    setAsExpert(*timing, kSystemTimescaleURI, domain.getSystemTimescale(), status);
-    setAsExpert(*timing, kResetCorrelator, 0, status);
+    tell(kDeviceTimescaleURI, domain.getDeviceTimescale());
+    tell(kSystemTimescaleURI, domain.getSystemTimescale());
+    tell(kResetCorrelator, 0);
   }
 }
 }

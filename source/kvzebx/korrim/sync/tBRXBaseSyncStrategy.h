@@ -11,6 +11,8 @@ namespace nKVOVX100 {
 class tBRXBaseSyncStrategy : public nKVQRT5X100::tBaseSyncStrategy {
  public:
   void initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status) override;
+  void reset(tStatus2& status) override;
+  void analyzeTiming(tStatus2& status) override;
   tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;  // timestamps are the master's
 
  protected:
@@ -21,6 +23,22 @@ class tBRXBaseSyncStrategy : public nKVQRT5X100::tBaseSyncStrategy {
     tUserTrigger start, reference;
     bool hasReference = false;  // the kind of task knows such a trigger
   };
+
+  // How strategies write the timing of a device. The user's own settings come back at the next verify.
+  template <class K>
+  void setAsExpert(iTimingExpert& timing, tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value, tStatus2& status) {
+    write(needAttribute(timing, key, status), nKVVIQ200::kStateExpert, value, status);
+  }
+  template <class K>
+  void offerAsExpert(iTimingExpert& timing, tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value, tStatus2& status) {  // if it has it
+    write(attributeOf(timing, key, status), nKVVIQ200::kStateExpert, value, status);
+  }
+  template <class K>
+  void setAsUser(iTimingExpert& timing, tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value, tStatus2& status) {  // binds the device
+    write(needAttribute(timing, key, status), nKVVIQ200::kStateUser, value, status);
+  }
+  // Every verify starts from what the user has asked for. Also lets the slaves know what the user has said of the master for the whole task.
+  void restoreUserSettings(tStatus2& status);
 
   // The task
   tDeviceGroup listDevices(tStatus2& status);  // none on an error, and when a device has no timing
@@ -56,7 +74,8 @@ class tBRXBaseSyncStrategy : public nKVQRT5X100::tBaseSyncStrategy {
   // Time. A service that fails is no error here: the task does without a domain. Only lack of memory passes on.
   static bool hasSucceeded(const tStatus2& serviceStatus, tStatus2& status);
   void prepareTimeSync(const tDeviceGroup& group, tStatus2& status);  // a domain beside the wires, if all devices keep time
-  void writeSyncDomain(const tDeviceGroup& group, bool isInUse, tStatus2& status);
+  static void forbidSyncDomain(iTimingExpert& timing, bool isForbidden, tStatus2& status);
+  void writeSyncDomain(const tDeviceGroup& group, bool isInUse, tStatus2& status);  // for as long as the strategy stands
 
   tWString hostName;
   tTerminals terminals;

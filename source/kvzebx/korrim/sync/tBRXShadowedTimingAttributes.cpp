@@ -11,16 +11,6 @@ using nKVTOQ100::iSyncStrategyTaskFacade;
 namespace {
 constexpr i32 kErrorNotPerChannel = -201207;
 
-// clang-format off
-constexpr u32 kSingleDeviceTimingAttributes[] = {
-    kStartTriggerType, kStartTriggerTimescale, kStartTriggerTime,
-    kSyncPulseType, kSyncPulseTimescale, kSyncPulseTime, kSyncPulseSource, kSyncPulseTerminal,
-    kSyncPulseMinimumDelay, kSyncPulseDelay, kFilterDelay, kExtraSyncDelay,
-    kSampleClockTimestampEnable, kSampleClockTimestamp, kSampleClockTimestampTimescale,
-    kStartTriggerTimestampEnable, kStartTriggerTimestamp, kStartTriggerTimestampTimescale,
-    kReferenceTriggerTimestampEnable, kReferenceTriggerTimestamp, kReferenceTriggerTimestampTimescale};
-// clang-format on
-
 // Also makes room for an attribute of each.
 template <class T>
 tVector<T*> listExperts(iSyncStrategyTaskFacade* task, void (iSyncStrategyTaskFacade::*list)(tVector<T*>&, tStatus2&),

@@ -3,6 +3,17 @@
 #include "names.h"
 
 namespace nKVOVX100 {
+// What is set of the master is meant for the whole task.
+// clang-format off
+inline constexpr u32 kSingleDeviceTimingAttributes[] = {
+    kStartTriggerType, kStartTriggerTimescale, kStartTriggerTime,
+    kSyncPulseType, kSyncPulseTimescale, kSyncPulseTime, kSyncPulseSource, kSyncPulseTerminal,
+    kSyncPulseMinimumDelay, kSyncPulseDelay, kFilterDelay, kExtraSyncDelay,
+    kSampleClockTimestampEnable, kSampleClockTimestamp, kSampleClockTimestampTimescale,
+    kStartTriggerTimestampEnable, kStartTriggerTimestamp, kStartTriggerTimestampTimescale,
+    kReferenceTriggerTimestampEnable, kReferenceTriggerTimestamp, kReferenceTriggerTimestampTimescale};
+// clang-format on
+
 // The attributes of a task over several devices, as its strategy shows them to the host. Lists are appended to, and emptied on an error.
 class tBRXShadowedTimingAttributes : public nKVQRT5X100::tShadowedTimingAttributes {
  public:

@@ -42,8 +42,8 @@ void tBRX_DSABaseSyncStrategy::shareTimebase(const tDeviceGroup& group, tStatus2
     auto* source = attributeOf(*timing, kSampleTimebaseSource, status);
     if (!source) continue;
     if (isSetByUser(source) && source->getRequestedValue() != nTerminals::kOnboardClock && source->getRequestedValue() != kOwnTimebase) continue;
-    pushValue(*source, timebase, status);
-    offerValue(*timing, kSampleTimebaseRate, kSharedTimebaseRate, status);
+    setAsExpert(*timing, kSampleTimebaseSource, timebase, status);
+    offerAsExpert(*timing, kSampleTimebaseRate, kSharedTimebaseRate, status);
   }
 }
 
@@ -59,7 +59,7 @@ void tBRX_DSABaseSyncStrategy::shareSyncPulse(const tDeviceGroup& group, tStatus
         continue;
     } else if (i == kMaster)
       continue;
-    pushValue(*source, pulse, status);
+    setAsExpert(*group.experts[i], kSyncPulseSource, pulse, status);
   }
 }
 
@@ -68,11 +68,7 @@ void tBRX_DSABaseSyncStrategy::alignSyncPulseDelays(const tDeviceGroup& group, t
   const f64 minimum = findLargest(group, kSyncPulseMinimumDelay, status);
   const auto* wanted = attributeOf(getTaskAttributes(), kSyncPulseDelay, status);
   const f64 delay = isSetByUser(wanted) ? std::max(minimum, wanted->getRequestedValue()) : minimum;
-  for (iTimingExpert* timing : group.experts)
-    if (auto* own = attributeOf(*timing, kSyncPulseDelay, status)) {
-      pushValue(*own, delay, status);
-      own->setCoercedValue(delay, status);  // each analysis of the device puts its own minimum there
-    }
+  for (iTimingExpert* timing : group.experts) offerAsExpert(*timing, kSyncPulseDelay, delay, status);
   publish(kSyncPulseMinimumDelay, minimum, status);
   publish(kSyncPulseDelay, delay, status);
 }
@@ -85,7 +81,7 @@ void tBRX_DSABaseSyncStrategy::alignFilterDelays(const tDeviceGroup& group, tSta
     auto* extra = attributeOf(*timing, kExtraSyncDelay, status);
     if (!own || !extra) continue;
     const f64 lead = largest - own->getCoercedValue();
-    extra->setCoercedValue(lead > 0.0 ? lead : extra->getRequestedValue(), status);  // the slowest may have had a lead at another rate
+    if (lead > 0.0) ofVerify.writeCoercedValue(*extra, lead, status);
   }
   publish(kFilterDelay, largest, status);
 }

@@ -13,7 +13,6 @@ class tBRX_DSATimeSyncStrategy : public tTimeSyncStrategy {
  public:
   explicit tBRX_DSATimeSyncStrategy(tConverters converters = tConverters::kDeltaSigma, tReach reach = kByTimeAlone)
       : tTimeSyncStrategy(converters, reach) {}
-  void reset(tStatus2& status) override;
   void compile(tStatus2& status) override;
 
  private:
@@ -34,15 +33,13 @@ class tBRX_DSATimeSyncStrategy : public tTimeSyncStrategy {
   tMasterTimebase readMasterTimebase(const tDeviceGroup& group, tStatus2& status);
   static tTimebase chooseTimebase(const tMasterTimebase& wanted, tStatus2& status);  // its name may lie in `wanted`
   void shareSampleClockTimebase(const tDeviceGroup& group, tStatus2& status);
-  static void copyMasterTimebase(const tDeviceGroup& group, tStatus2& status);
+  void copyMasterTimebase(const tDeviceGroup& group, tStatus2& status);
 
   tLead computeLead(const tDeviceGroup& group, tStatus2& status);
   tJZTimeAbsolute shift(const tJZTimeAbsolute& time, i32 timescale, tLead lead, i32 direction, tStatus2& status) const;
   void computeTriggerTimes(const tDeviceGroup& group, tLead lead, tStatus2& status);
 
   void delayUnfilteredDevices(std::span<iTimingExpert* const> experts, tStatus2& status);
-  void takeBackDelays(tStatus2& status);
-  tVector<iTimingExpert*> delayedDevices;
 };
 
 // Other converters beside them run at the master's rate.
@@ -79,27 +76,9 @@ const tTimebase* findTimebaseByRate(f64 rate) {
 void tBRX_DSATimeSyncStrategy::delayUnfilteredDevices(std::span<iTimingExpert* const> experts, tStatus2& status) {
   for (iTimingExpert* timing : experts) {
     if (hasAttribute(*timing, kFilterDelay, status)) continue;
-    if (std::ranges::count(delayedDevices, timing) == 0) append(delayedDevices, timing, status);
     setAsUser(*timing, kStartDelayUnits, kSamplePeriods, status);
     setAsUser(*timing, kStartDelay, kHalfPeriod, status);
   }
-}
-
-// They pass for the user's, so a device would refuse them in other units, or beside the master's clock under another strategy.
-void tBRX_DSATimeSyncStrategy::takeBackDelays(tStatus2& status) {
-  const auto takeBack = [&](auto* attribute, auto value) {
-    if (attribute && attribute->getRequestedValue() == value) attribute->resetToDefault(status);
-  };
-  for (iTimingExpert* timing : delayedDevices) {
-    takeBack(needAttribute(*timing, kStartDelayUnits, status), kSamplePeriods);
-    takeBack(needAttribute(*timing, kStartDelay, status), kHalfPeriod);
-  }
-  if (!status.isFatal()) delayedDevices.clear();
-}
-
-void tBRX_DSATimeSyncStrategy::reset(tStatus2& status) {
-  takeBackDelays(status);
-  tTimeSyncStrategy::reset(status);
 }
 
 // The timebase
@@ -169,10 +148,6 @@ void tBRX_DSATimeSyncStrategy::copyMasterTimebase(const tDeviceGroup& group, tSt
 }
 
 void tBRX_DSATimeSyncStrategy::shareTiming(const tGroups& groups, tStatus2& status) {
-  _errorIfPauseTriggerConfigured(groups.all.experts, status);  // first: the timebases are set as the user's, and would outlast it
-  if (status.isFatal()) return;
-  const auto hasOtherUnits = [&](iTimingExpert* timing) { return readRequestedValue(*timing, kStartDelayUnits, status) != kSamplePeriods; };
-  if (std::ranges::any_of(delayedDevices, hasOtherUnits)) takeBackDelays(status);
   shareTimeTriggers(groups.byTime, status);
   if (reach == kHybrid) shareTimebaseAndSyncPulse(*rules, groups.bySignals, status);
   shareSampleClockTimebase(groups.byTime, status);
@@ -181,6 +156,7 @@ void tBRX_DSATimeSyncStrategy::shareTiming(const tGroups& groups, tStatus2& stat
     if (converters == tConverters::kMixed) shareSampleClock(groups.bySignals, status);
     shareTriggers(*rules, {}, groups.bySignals, status);
   }
+  _errorIfPauseTriggerConfigured(groups.all.experts, status);
 }
 
 // The times
@@ -230,7 +206,7 @@ void tBRX_DSATimeSyncStrategy::computeTriggerTimes(const tDeviceGroup& group, tL
     checkSettlingTime(pulse, start, lead.settling, status);
 
   for (iTimingExpert* timing : group.experts) {
-    if (!(isSyncPulseTimeGiven && timing == &master)) offerValue(*timing, kSyncPulseTime, pulse, status);
+    if (!(isSyncPulseTimeGiven && timing == &master)) offerAsExpert(*timing, kSyncPulseTime, pulse, status);
     if (!(isStartTimeGiven && timing == &master)) setAsExpert(*timing, kStartTriggerTime, start, status);
   }
 }

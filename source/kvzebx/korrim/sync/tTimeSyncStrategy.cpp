@@ -54,6 +54,7 @@ bool tTimeSyncStrategy::setupSyncDomain(const tDeviceGroup& group, tStatus2& sta
 }
 
 u32 tTimeSyncStrategy::accepts(tStatus2& status) {
+  restoreUserSettings(status);
   const tGroups groups = divide(listDevices(status), status);
   const tDeviceGroup& all = groups.all;
   if (status.isFatal() || all.size() == 0) return 0;
@@ -62,34 +63,12 @@ u32 tTimeSyncStrategy::accepts(tStatus2& status) {
   if (!fits(all, channelType, status) || hasIncompatibleTriggers(all, status) || hasIncompatibleClock(all, status) || status.isFatal()) return 0;
 
   if (setupSyncDomain(groups.byTime, status)) return reach == kByTimeAlone || groups.byTime.size() > 1;
-  for (iTimingExpert* timing : all.experts) setAsExpert(*timing, kNoSyncDomain, 1, status);
+  for (iTimingExpert* timing : all.experts) forbidSyncDomain(*timing, true, status);
   return 0;
 }
 
-template <class T>
-void tTimeSyncStrategy::tGivenValue<T>::restore(iTimingExpert& master, tStatus2& status) {
-  if (!hasAttribute(master, key, status)) return;
-  tAttribute<T>& attribute = *attributeOf(master, key, status);
-  if (attribute.getState() != nKVVIQ200::kStateExpert)
-    value = isSetByUser(&attribute) ? std::optional(attribute.getRequestedValue()) : std::nullopt;
-  else if (value)
-    setAsUser(master, key, *value, status);
-  else
-    attribute.resetToDefaultAndCommit(status);
-}
-
-void tTimeSyncStrategy::restoreGivenTimes(iTimingExpert& master, tStatus2& status) {
-  for (auto* timescale : {&startTimescale, &pulseTimescale}) timescale->restore(master, status);
-  for (auto* time : {&startTime, &pulseTime}) time->restore(master, status);
-}
-
-void tTimeSyncStrategy::reset(tStatus2& status) {
-  if (const tDeviceGroup group = listDevices(status); group.size() > 0) restoreGivenTimes(group.master(), status);
-  tBRXMixedBaseSyncStrategy::reset(status);
-}
-
 void tTimeSyncStrategy::analyzeTiming(tStatus2& status) {
-  tBaseSyncStrategy::analyzeTiming(status);
+  tBRXMixedBaseSyncStrategy::analyzeTiming(status);
   const tGroups groups = needGroups(status);
   _errorIfOnDemandTiming(groups.all.experts, status);
   if (status.isFatal()) return;
@@ -100,7 +79,6 @@ void tTimeSyncStrategy::analyzeTiming(tStatus2& status) {
 
 void tTimeSyncStrategy::shareTimeTriggers(const tDeviceGroup& group, tStatus2& status) {
   iTimingExpert& master = group.master();
-  restoreGivenTimes(master, status);
   const auto* startType = needAttribute(master, kStartTriggerType, status);
   isStartTimeGiven = isSetByUser(startType) && startType->getRequestedValue() == kTime;
   isSyncPulseTimeGiven =
@@ -115,8 +93,8 @@ void tTimeSyncStrategy::shareTimeTriggers(const tDeviceGroup& group, tStatus2& s
 
   for (iTimingExpert* timing : group.experts) {
     if (hasSyncPulse() && !(isSyncPulseTimeGiven && timing == &master)) {
-      offerValue(*timing, kSyncPulseType, kTime, status);
-      offerValue(*timing, kSyncPulseTimescale, timescale, status);
+      offerAsExpert(*timing, kSyncPulseType, kTime, status);
+      offerAsExpert(*timing, kSyncPulseTimescale, timescale, status);
     }
     if (!(isStartTimeGiven && timing == &master)) {
       setAsExpert(*timing, kStartTriggerType, kTime, status);

@@ -1,5 +1,4 @@
 #pragma once
-#include <optional>
 #include "tBRXMixedBaseSyncStrategy.h"
 #include "tTimeCoordinators.h"
 
@@ -10,7 +9,6 @@ class tTimeSyncStrategy : public tBRXMixedBaseSyncStrategy {
  public:
   void initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status) override;
   u32 accepts(tStatus2& status) override;  // sets the domain up; when that fails, it tells all devices that no strategy need try again
-  void reset(tStatus2& status) override;
   void analyzeTiming(tStatus2& status) override;
   void enumerateControlOperations(nKVTOQ100::tControlOperationList& commit, nKVTOQ100::tControlOperationList& start,
                                   nKVTOQ100::tControlOperationList& stop, nKVTOQ100::tControlOperationList& uncommit, tStatus2& status) override;
@@ -38,21 +36,11 @@ class tTimeSyncStrategy : public tBRXMixedBaseSyncStrategy {
   bool isStartTimeGiven = false, isSyncPulseTimeGiven = false;
 
  private:
-  // A time or timescale of the master, which the strategy overwrites while the user doesn't trigger by it.
-  template <class T>
-  struct tGivenValue {
-    void restore(iTimingExpert& master, tStatus2& status);  // what the user has set, else the default
-    tAttributeKey<T> key;
-    std::optional<T> value = {};
-  };
-  void restoreGivenTimes(iTimingExpert& master, tStatus2& status);
   bool hasSyncPulse() const { return converters != tConverters::kClocked; }
   tGroups divide(tDeviceGroup all, tStatus2& status) const;
   bool hasIncompatibleTriggers(const tDeviceGroup& group, tStatus2& status);
   bool setupSyncDomain(const tDeviceGroup& group, tStatus2& status);  // true: it runs and is coherent
 
   tTimeCoordinators coordinators;
-  tGivenValue<i32> startTimescale{kStartTriggerTimescale}, pulseTimescale{kSyncPulseTimescale};
-  tGivenValue<tJZTimeAbsolute> startTime{kStartTriggerTime}, pulseTime{kSyncPulseTime};
 };
 }

@@ -1,4 +1,6 @@
 #include <thread>
+#include "analogInputSettings.h"
+#include "kvvux/typedStreams.h"
 #include "lackOfMemory.h"
 #include "synchronizationSettings.h"
 #include "tAcquisition.h"
@@ -10,7 +12,9 @@ namespace nHostTest {
 namespace {
 using nKVTOQ100::iTask;
 using testing::Each, testing::ElementsAre, testing::HasSubstr;
-constexpr u32 kOVP4410 = 0x7945, kOVP4420 = 0x7941, kOVP4420Bank = 0x7940;
+constexpr u32 kOVP4410 = 0x7945, kOVP4420 = 0x7941, kOVP4450 = 0x7943, kOVP4420Bank = 0x7940;
+constexpr i32 kUsageNotSupported = -200077;  // a bridge's bank knows no plain voltage
+constexpr f64 kRate = 5e4;
 constexpr u64 kTicksInThreeSeconds = 68686208120000000;  // of the chassis, from where the clock stands
 
 // A user's task over "ai0" of the first banks of "Dev1", "Dev2" and so on.
@@ -24,20 +28,27 @@ struct synchronizedTasks : testing::Test {
     tStatus2 status;
     hardware.open(status);
     ASSERT_EQ(status, 0);
-    task.emplace();
-    for (std::size_t i = 0; i < devices.size(); ++i) task->add(channelOf(i));
-    if (rate > 0.0) task->setFinite(rate, 100);
+    startAnew(rate);
     takeSyncServiceCalls();
+  }
+  void startAnew(f64 rate) {
+    task.emplace();
+    for (std::size_t i = 0; i < devices.size(); ++i) {
+      task->add(channelOf(i));
+      if (task->status == kUsageNotSupported) task->status.clear(), task->add(channelOf(i), kStrainGage);
+    }
+    if (rate > 0.0) task->setFinite(rate, 100);
   }
   static tCIWString channelOf(std::size_t device) { return formatWide("Dev%zuBank1/ai0", device + 1); }
   nKVQYAI100::tTask& host() { return *task->task.get(); }
 
   template <class K>
-  auto all(tAttributeKey<K> key) {  // of each device, as the latest verify left it; texts as they print
+  auto all(tAttributeKey<K> key) {  // of each device that has it, as the latest verify left it; texts as they print
     std::vector<std::conditional_t<std::is_same_v<K, tCIWString>, std::string, tValueOf<K>>> values;
     for (std::size_t i = 0; i < devices.size(); ++i) {
       tVector<iAttribute*> found;
-      nKVQYAI100::getTimingAttributePtrList(&host(), {channelOf(i)}, key, found, task->status);
+      tStatus2 lacking;
+      nKVQYAI100::getTimingAttributePtrList(&host(), {channelOf(i)}, key, found, lacking);
       const auto* attribute = found.empty() ? nullptr : objectCast<tAttribute<tValueOf<K>>>(found.front());
       if (!attribute) continue;
       if constexpr (std::is_same_v<K, tCIWString>)
@@ -76,6 +87,54 @@ struct synchronizedTasks : testing::Test {
     std::size_t count = 0;
     for (std::size_t at = requests.find(wanted); at != std::string::npos; at = requests.find(wanted, at + 1)) ++count;
     return count;
+  }
+
+  template <class K>
+  void setOn(std::size_t device, tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value) {
+    nKVQYAI100::setTaskTimingAttribute<tValueOf<K>>(&host(), {channelOf(device)}, key, value, task->status);
+  }
+  template <class K>
+  void reset(tAttributeKey<K> key) {
+    tVector<iAttribute*> found;
+    nKVQYAI100::getTimingAttributePtrList(&host(), {}, key, found, task->status);
+    for (iAttribute* attribute : found) nKVVIQ200::castToAttribute<tValueOf<K>>(attribute, task->status)->resetToDefaultAndCommit(task->status);
+    nKVQYAI100::setAttributeStateNotVerified(&host(), task->status);
+  }
+  void saveAndLoad() {  // what the user has set for the devices, into a new task
+    std::vector<nKVVUX100::tTypedStream> saved(devices.size());
+    const auto timingOf = [&](std::size_t device) {
+      return objectCast<iTimingExpert>(
+          getDeviceExpert(host(), devices[device].device)->queryExpertInterface(nKVVUX100::classOf<iTimingExpert>(), task->status));
+    };
+    for (std::size_t i = 0; i < devices.size(); ++i) timingOf(i)->exportTimingAttributes(saved[i], task->status);
+    startAnew(kRate);
+    for (std::size_t i = 0; i < devices.size(); ++i)
+      while (!saved[i].isAtEnd() && task->status == 0)
+        timingOf(i)->queryTimingAttributePtr(saved[i].readU32(task->status), task->status)->importUserDesiredValue(saved[i], task->status);
+  }
+
+  // All that decides when the devices take their samples: what they get, and what the task tells.
+  std::string describe() {
+    std::ostringstream text;
+    task->verify();
+    const bool isVerified = !task->status.isFatal();
+    text << task->takeError() << " by " << getStrategyName();
+    if (!isVerified) return text.str();
+    const auto tell = [&](const auto& name, const auto& value) { text << "\n" << name << " " << testing::PrintToString(value); };
+    for (std::size_t i = 0; const auto* device = task->findSettings<nKVOVR100::tKorrimAISubsystemSettings>(i); ++i)
+      tell("engine", std::tuple(device->subsystem.timing.sampleClockDivisor, device->subsystem.timing.sampleDelay, device->subsystem.timing.isClocked,
+                                device->subsystem.timing.pretriggerSamples));
+    for (std::size_t i = 0; const auto* module = task->findSettings<nKVOVR100::tInputTimingControllerSettings>(i); ++i)
+      tell("module", std::tuple(module->timing.timerDivisor, module->timing.oversampling, module->timing.startDelay));
+    for (std::size_t i = 0; const auto* pulse = task->findSettings<nKVOVR100::tBRXChassisSyncPulseGeneratorSettings>(i); ++i)
+      tell("pulse", std::tuple(pulse->isEnabled, pulse->delay));
+    const auto tellAll = [&](auto... keys) { (tell(keys.id, all(keys)), ...); };
+    tellAll(kSampleRate, kSampleTimebaseRate, kSampleTimebaseSource, kSampleClockSource, kFilterDelay, kExtraSyncDelay, kStartDelay, kStartDelayUnits,
+            kStartTriggerType, kStartTriggerSource, kStartTriggerTimescale, kStartTriggerTime, kReferenceTriggerType, kSyncPulseType,
+            kSyncPulseSource, kSyncPulseTimescale, kSyncPulseTime, kSyncPulseDelay, kSyncRole, kStartTriggerTimestampEnable,
+            kStartTriggerTimestampTimescale, kSampleClockTimestampEnable, kSampleClockTimestampTimescale, kReferenceTriggerTimestampEnable,
+            kStartTriggerExports, kReferenceTriggerExports, kSampleClockExports, kSampleTimebaseExports, kSyncPulseExports);
+    return text.str();
   }
 
   const tLentObjects lent;
@@ -172,7 +231,7 @@ TEST_F(synchronizedTasks, goOverToSignalsForADigitalTrigger) {
   EXPECT_EQ(all(kSyncPulseSource)[1], "/Dev1/SyncPulse?");
   EXPECT_THAT(all(kStartTriggerSource), ElementsAre("/Dev1/PFI0", "/Dev1/?/StartTrigger"));
   EXPECT_THAT(all(kSyncPulseType), Each(testing::Ne(kTime)));
-  EXPECT_EQ(all(kSampleTimebaseSource)[1], "/Dev2/12.8MHzTimebase");
+  EXPECT_EQ(all(kSampleTimebaseSource)[1], "/Dev1/12.8MHzTimebase");
   EXPECT_EQ(getSyncServiceObjectCount(), 2u);
   EXPECT_EQ(task->start() | task->stop(), 0) << task->takeError();
 }
@@ -311,6 +370,106 @@ TEST_F(synchronizedTasks, chooseAnewWithoutMemory) {
                               .stride = 97}),
             "");
 }
+
+// A task that was verified, and then changed or saved, is like a new one.
+
+struct tChange {
+  const char* name;
+  std::initializer_list<u32> devices;
+  void (*before)(synchronizedTasks&);  // null: nothing
+  void (*change)(synchronizedTasks&);
+};
+const auto triggerOnAnEdge = [](synchronizedTasks& test) {
+  test.task->setTiming(kStartTriggerType, kDigitalEdge);
+  test.task->setTiming(kStartTriggerSource, u"/Dev1/PFI0");
+};
+template <auto& tKey, auto tValue>
+void setOnTask(synchronizedTasks& test) {
+  test.task->setTiming(tKey, tValue);
+}
+template <auto& tKey>
+void exportSignal(synchronizedTasks& test) {
+  test.task->setTiming(tKey, {u"/Dev1/PFI1"});
+}
+template <auto& tKey>
+void resetOnTask(synchronizedTasks& test) {
+  test.reset(tKey);
+}
+
+// clang-format off
+const tChange kChanges[] = {
+    // What a strategy has set doesn't pass for the user's.
+    {"timebaseWithoutDivisor", {kOVP4410, kOVP4450}, nullptr, [](auto& test) { test.task->setTiming(kSampleTimebaseSource, u"100kHzTimebase"); }},
+    {"timebaseByName", {kOVP4410, kOVP4450}, nullptr, [](auto& test) { test.task->setTiming(kSampleTimebaseSource, u"13.1072MHzTimebase"); }},
+    {"timebaseByRate", {kOVP4410, kOVP4450}, nullptr, setOnTask<kSampleTimebaseRate, 13.1072e6>},
+    {"edgeTrigger", {kOVP4410, kOVP4450}, nullptr, triggerOnAnEdge},
+    {"edgeTriggerOfMixedDevices", {kOVP4410, kOVP4420}, nullptr, triggerOnAnEdge},
+    {"sameTimebase", {kOVP4410, kOVP4450}, nullptr, [](auto& test) { test.setOn(0, kSampleTimebaseSource, u"/Dev1/12.8MHzTimebase"); triggerOnAnEdge(test); }},
+    {"outsideClock", {kOVP4410, kOVP4420}, [](auto& test) { test.setOn(1, kSampleClockSource, u"/Dev2/PFI0"); }, setOnTask<kSamplesPerChannel, 200>},
+
+    // Once a strategy stands, what is set on the task reaches every device, and so does a reset.
+    {"extraDelay", {kOVP4410, kOVP4450}, nullptr, setOnTask<kExtraSyncDelay, 1e-3>},
+    {"extraDelayOfMixedDevices", {kOVP4410, kOVP4410, kOVP4420}, nullptr, setOnTask<kExtraSyncDelay, 1e-3>},
+    {"noExtraDelay", {kOVP4410, kOVP4450}, setOnTask<kExtraSyncDelay, 1e-3>, resetOnTask<kExtraSyncDelay>},
+    {"extraDelayOfOne", {kOVP4410, kOVP4450}, setOnTask<kExtraSyncDelay, 1e-3>, [](auto& test) { test.setOn(1, kExtraSyncDelay, 2e-3); }},
+    {"pulseSource", {kOVP4410, kOVP4450}, triggerOnAnEdge, [](auto& test) { test.task->setTiming(kSyncPulseSource, u"/Dev1/PFI3"); }},
+    {"pulseTimescale", {kOVP4410, kOVP4450}, nullptr, setOnTask<kSyncPulseTimescale, kHostTimescale>},
+    {"startTimestamp", {kOVP4410, kOVP4450}, triggerOnAnEdge, setOnTask<kStartTriggerTimestampEnable, 1>},
+    {"startTimestampTimescale", {kOVP4410, kOVP4450}, nullptr, setOnTask<kStartTriggerTimestampTimescale, kDeviceTimescale>},
+    {"noSampleTimestamp", {kOVP4410, kOVP4450}, nullptr, setOnTask<kSampleClockTimestampEnable, 0>},
+    {"sampleTimestampTimescale", {kOVP4410, kOVP4450}, nullptr, setOnTask<kSampleClockTimestampTimescale, kDeviceTimescale>},
+    {"startTimeAgainOpen", {kOVP4410, kOVP4450}, [](auto& test) { setOnTask<kStartTriggerType, kTime>(test); test.task->setTiming(kStartTriggerTime, {0, 3800000100}); },
+     resetOnTask<kStartTriggerType>},
+    {"edgeTriggerTakenBack", {kOVP4410, kOVP4450}, triggerOnAnEdge, resetOnTask<kStartTriggerType>},
+
+    // The same for the attributes of which the task has its own.
+    {"pulseDelay", {kOVP4410, kOVP4450}, setOnTask<kSyncPulseDelay, 5e-3>, setOnTask<kSyncPulseDelay, 6e-3>},
+    {"noPulseDelay", {kOVP4410, kOVP4450}, setOnTask<kSyncPulseDelay, 5e-2>, resetOnTask<kSyncPulseDelay>},
+    {"noStartExport", {kOVP4410, kOVP4450}, exportSignal<kStartTriggerExports>, resetOnTask<kStartTriggerExports>},
+    {"noReferenceExport", {kOVP4410, kOVP4450}, exportSignal<kReferenceTriggerExports>, resetOnTask<kReferenceTriggerExports>},
+    {"noClockExport", {kOVP4410, kOVP4450}, exportSignal<kSampleClockExports>, resetOnTask<kSampleClockExports>},
+    {"noPulseExport", {kOVP4410, kOVP4450}, exportSignal<kSyncPulseExports>, resetOnTask<kSyncPulseExports>},
+    {"noTimebaseExport", {kOVP4410, kOVP4450}, exportSignal<kSampleTimebaseExports>, resetOnTask<kSampleTimebaseExports>},
+    {"noPretriggerSamples", {kOVP4410, kOVP4450}, [](auto& test) {
+       setOnTask<kReferenceTriggerType, kDigitalEdge>(test);
+       test.task->setTiming(kReferenceTriggerSource, u"/Dev1/PFI1");
+       setOnTask<kPretriggerSamples, 50>(test);
+     }, resetOnTask<kPretriggerSamples>}};
+// clang-format on
+
+void PrintTo(const tChange& change, std::ostream* to) { *to << change.name; }
+
+struct aChangedTask : synchronizedTasks, testing::WithParamInterface<tChange> {
+  void SetUp() override {
+    open(GetParam().devices, kRate);
+    takeBefore();
+  }
+  void takeBefore() {
+    if (GetParam().before) GetParam().before(*this);
+  }
+  void compareWithNewTask() {
+    const std::string changed = describe();
+    startAnew(kRate);
+    takeBefore();
+    GetParam().change(*this);
+    EXPECT_EQ(changed, describe());
+  }
+};
+
+TEST_P(aChangedTask, isLikeANewOne) {
+  task->verify();
+  task->status.clear();
+  GetParam().change(*this);
+  compareWithNewTask();
+}
+TEST_P(aChangedTask, isLikeANewOneWhenItWasSavedBefore) {
+  task->verify();
+  task->status.clear();
+  saveAndLoad();
+  GetParam().change(*this);
+  compareWithNewTask();
+}
+INSTANTIATE_TEST_SUITE_P(ofSeveralDevices, aChangedTask, testing::ValuesIn(kChanges), testing::PrintToStringParamName());
 
 // One device
 
