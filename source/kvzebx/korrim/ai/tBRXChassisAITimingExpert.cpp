@@ -89,6 +89,14 @@ void tBRXChassisAITimingExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder
   offerStrategies(kOffers, mixOf(hasModules(kSelfClocked), hasModules(kChassisClocked)), getChassisRecord().timeSync, classNames, status);
 }
 
+// Modules judge their delay before they hear of a new one: what is left of the last would still be refused.
+void tBRXChassisAITimingExpert::prepareModules(tStatus2& status) {
+  tChassisInputTimingExpert::prepareModules(status);
+  restoreRequestedValues(status, extraDelay);
+  for (const tModule& module : groupedModules)
+    if (auto* delay = attributeOf(*module.timing, kExtraSyncDelay, status); delay && isPushed(*delay)) delay->resetToDefault(status);
+}
+
 void tBRXChassisAITimingExpert::analyzeTiming(tStatus2& status) { analyze(true, status); }
 
 void tBRXChassisAITimingExpert::analyze(bool selectsTriggers, tStatus2& status) {

@@ -17,6 +17,7 @@ class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtu
   tBRXChassisAITimingExpert();
 
   void addModuleTimingExpert(iTimingExpert& module, tStatus2& status) override;
+  void prepareModules(tStatus2& status) override;
   void analyzeTiming(tStatus2& status) override;
   void compileTiming(tStatus2& status) override;
   void describeStream(tInputStream& stream, tStatus2& status) override;

@@ -1,4 +1,5 @@
 #include "tChassisInputChannelExpert.h"
+#include "attributeAccess.h"
 
 namespace nKVOVX100 {
 tChassisInputChannelExpert::tChassisInputChannelExpert(const tInputTransferKeys& keys)
@@ -47,6 +48,16 @@ nKVQYEL200::iInputExpression* tChassisInputChannelExpert::getInputExpression(u32
   if (status.isFatal()) return nullptr;
   if (std::exchange(hasInputDataChanged, false)) changed = 1;
   return &inputData;
+}
+
+void tChassisInputChannelExpert::takeBackChoices(const tChassisInputChannels& channels, tStatus2& status) {
+  const auto takeBack = [&](auto attribute) {
+    if (std::ranges::any_of(channels.getAll(), [&](const auto& channel) { return isSet((*channel).*attribute); })) return;
+    for (const auto& channel : channels.getAll()) restoreRequestedValues(status, (*channel).*attribute);
+  };
+  takeBack(&tChassisInputChannelExpert::mechanism);
+  takeBack(&tChassisInputChannelExpert::bulkSize);
+  takeBack(&tChassisInputChannelExpert::bulkCount);
 }
 
 void tChassisInputChannelExpert::joinScan(tScanTransfer& scan, tStatus2& status) {

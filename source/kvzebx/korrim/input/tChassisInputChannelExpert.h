@@ -43,6 +43,9 @@ class tChassisInputChannelExpert : public tChannelExpert, public virtual nKVQYEL
   tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;
   nKVQYEL200::iInputExpression* getInputExpression(u32& changed, tStatus2& status) override;
 
+  // Before a compile: how samples travel is open again where no channel of the device has been set.
+  static void takeBackChoices(const tChannelList<tChassisInputChannelExpert>& channels, tStatus2& status);
+
   // The steps of a compile, in their order. Errors name the channel.
   void joinScan(tScanTransfer& scan, tStatus2& status);                      // -200106: it differs from those before it
   virtual void takeScanValues(const tScanTransfer& scan, tStatus2& status);  // as the transfer has settled them

@@ -50,7 +50,7 @@ iAttribute* tChassisInputDeviceExpert::queryDeviceAttributePtr(u32 id, tStatus2&
 
 void tChassisInputDeviceExpert::analyzeTiming(tStatus2& status) {
   const tNamingScope errorsNameTheDevice(identity.device, status);
-  getTiming().releaseTriggers(status);
+  getTiming().prepareModules(status);
   for (iDeviceExpert* module : children) module->analyzeTiming(status);
   getTiming().analyzeTiming(status);
   syncWatch.analyze(getTiming(), tSyncWatch::behaviorsOf(channels.getAll(), status), status);
@@ -65,6 +65,7 @@ u32 tChassisInputDeviceExpert::getChannelSlotMask(tStatus2& status) {
 void tChassisInputDeviceExpert::beginCompile(const char* subsystemKind, tStatus2& status) {
   if (channels.getAll().empty()) status.setCode(kErrorNoChannels, "kvovru");
   if (status.isFatal()) return;
+  tChassisInputChannelExpert::takeBackChoices(channels, status);
   const u32 engine = getTiming().getTimingEngine(status);
   const i32 index = engine == kEngineAI ? 0 : engine == kEngine0 ? 1 : engine == kEngine1 ? 2 : -1;  // as identifiers count; -1: not known
   bank->inputSubsystem = {identity.device, kInputSubsystemKind, index, status};

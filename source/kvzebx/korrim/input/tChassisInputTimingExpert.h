@@ -28,7 +28,7 @@ class tChassisInputTimingExpert : public tTimingExpertWithoutContainers,
   // For the device expert, in this order.
   void initialize(const tOwner& newOwner, tStatus2& status);
   virtual void addModuleTimingExpert(iTimingExpert& module, tStatus2& status);
-  void releaseTriggers(tStatus2& status) { triggers.releaseSubExperts(status); }  // before the modules are analyzed
+  virtual void prepareModules(tStatus2& status) { triggers.releaseSubExperts(status); }  // before they are analyzed
   virtual void analyzeTiming(tStatus2& status) = 0;
   virtual void compileTiming(tStatus2& status) = 0;
   virtual void describeStream(tInputStream& stream, tStatus2& status);  // all but the layout of a scan

@@ -59,6 +59,17 @@ TEST(InputTransferChoice, RefusesWhatDoesNotFitTheTimingAndWorksOnceMended) {
   }
 }
 
+TEST(InputTransferChoice, ChoosesAnewOnceAChannelIsReset) {
+  tTestWorld world(kChassis, {kBank});
+  tTwoInputs task;
+  task.setClock(10);
+  EXPECT_EQ(task.get(kInputTransferMechanism), kNetworkDMA);
+  iChannelExpert* channel = getTaskObject(*task.task.get()).getChannelExpert(u"Dev1Bank1/ai0", task.status);
+  needAttribute(*channel, kInputTransferMechanism, task.status)->resetToDefault(task.status);
+  nKVQYAI100::setAttributeStateNotVerified(task.task.get(), task.status);
+  EXPECT_EQ(task.get(kInputTransferMechanism), kNetworkDMA) << task.takeError();
+}
+
 TEST(InputTransferChoice, RefusesAConditionValueBesideABuffer) {
   tTestWorld world(kChassis, {kBank});
   tAcquisition task(u"Dev1Bank1/ai0", kThermocouple);

@@ -318,6 +318,17 @@ TEST_F(synchronizedTasks, stayUsableAfterARefusal) {
   EXPECT_EQ(refusal(), 0);
 }
 
+TEST_F(synchronizedTasks, forgetTheDelayThatASlowerDeviceNeeded) {
+  open({kOVP4410, kOVP4410}, 5e4);
+  const auto verifyAt = [&](f64 rate) {
+    nKVQYAI100::setTaskTimingAttribute<f64>(&host(), {channelOf(1)}, kSampleRate, rate, task->status);
+    task->verify();
+    return std::exchange(task->status, {}).getCode();
+  };
+  EXPECT_EQ(verifyAt(1000.0), -200077);
+  EXPECT_EQ(verifyAt(5e4), 0);
+}
+
 TEST_F(synchronizedTasks, letTheUserAskForTheTransferThatTheOthersHave) {
   open({kOVP4420, kOVP4420});
   const i32 chosen = task->get(kInputTransferMechanism);
