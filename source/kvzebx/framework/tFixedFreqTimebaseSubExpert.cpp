@@ -4,7 +4,9 @@ namespace nKVHARLEK_1_0 {
 void tFixedFreqTimebaseSubExpert::initialize(iTaskFacade* task, const tDeviceIdentity& chassis, iTerminalUtilities& terminals,
                                              tZEBAttributeMap& attributes, tStatus2& status) {
   if (status.isFatal()) return;
-  timebases = tTimebaseChooser(*chassis.product, terminals, chassis.device, true, tConflictReport::kConflictingAttributes);
+  timebases = tTimebaseChooser(
+      *chassis.product, terminals, chassis.device,
+      {.roundsRates = true, .tolerance = kRateTolerance, .knowsOtherDevices = true, .report = tConflictReport::kConflictingAttributes});
   attributes.add(std::tie(rate), status);
   route.initialize(task, chassis, terminals, attributes, status);
 }

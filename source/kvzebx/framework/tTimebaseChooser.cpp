@@ -11,13 +11,11 @@ const tTimebase* findTimebase(const tCIWString& localName) {
   return found == std::end(kTimebases) ? nullptr : found;
 }
 
-tTimebaseChooser::tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device, bool roundsRates,
-                                   tConflictReport report)
+tTimebaseChooser::tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device, const tTimebaseRules& rules)
     : product(&chassis),
       terminals(&terminals),
       device(device),
-      roundsRates(roundsRates),
-      report(report),
+      rules(rules),
       count(static_cast<u32>(std::min(chassis.timebases->divisors.size(), chassis.timebases->names.size()))) {
   reset();
 }
@@ -29,7 +27,7 @@ tTimebase tTimebaseChooser::getTimebase(u32 place) const {
 
 void tTimebaseChooser::keepDivisible(const f64k& sampleRate, f64 minimumDivisor, f64 maximumDivisor) {
   if (!sampleRate.known) return;
-  const tTolerantF64 wanted{sampleRate.value, kRateTolerance};
+  const tTolerantF64 wanted{sampleRate.value, rules.tolerance};
   const auto isTooFast = [&](u32 place) { return getTimebase(place).rate / maximumDivisor > wanted; };
   const auto isTooSlow = [&](u32 place) { return getTimebase(place).rate / minimumDivisor < wanted; };
   const auto fits = [&](u32 place) { return !isTooFast(place) && !isTooSlow(place); };
@@ -54,14 +52,13 @@ std::optional<tTimebase> tTimebaseChooser::findIf(const tTest& test) const {
   return findFixedTimebase(*product->chassis, test);
 }
 std::optional<tTimebase> tTimebaseChooser::find(const tCIWString& terminal, tStatus2& status) const {
-  const tCIWString localName = resolveTerminal(*terminals, terminal, device, status).localName;
-  const tTimebase* fixed = findTimebase(localName);  // of whatever device: the name tells the rate
+  const tTimebase* fixed = rules.knowsOtherDevices ? findTimebase(resolveTerminal(*terminals, terminal, device, status).localName) : nullptr;
   const tCIWString name = fixed ? tCIWString(fixed->terminal) : terminal;
   return findIf([&](const tTimebase& one) { return terminals->isSameTerminal(name, one.terminal, device, status); });
 }
 std::optional<tTimebase> tTimebaseChooser::find(f64 rate) const {
   const f64 onboard = getOnboard().rate;
-  if (roundsRates) rate = onboard / roundToU32(onboard / rate);
+  if (rules.roundsRates) rate = onboard / roundToU32(onboard / rate);
   return findIf([&](const tTimebase& one) { return isSameRate(one.rate, rate); });
 }
 
@@ -78,7 +75,7 @@ tTimebaseChoice tTimebaseChooser::choose(const tAttribute<f64>& rate, const tAtt
 
   if (!timebase && isSourceSet) return {isRateSet ? std::optional(rate.getRequestedValue()) : std::nullopt, terminal};
   if (!timebase || (isSourceSet && isRateSet && !isSameRate(timebase->rate, rate.getRequestedValue()))) {
-    if (report == tConflictReport::kConflictingAttributes)
+    if (rules.report == tConflictReport::kConflictingAttributes)
       tError(kErrorTimebaseConflict).conflicting(source).conflicting(rate).raise(status);
     else
       tError(kErrorTimebaseConflict).attribute(source).newline().attribute(rate).raise(status);

@@ -40,19 +40,24 @@ enum class tConflictReport {  // how -200308 names source and rate
   kConflictingAttributes      // the coerced values, as items 43 and 25
 };
 
+struct tTimebaseRules {            // where the users of a chooser differ
+  bool roundsRates = false;        // a rate that the user sets means the nearest divisor, not just its exact rate
+  f64 tolerance = 0;               // Hz, by which a rate may lie outside what a timebase can be divided to
+  bool knowsOtherDevices = false;  // by the names of their fixed timebases, which tell the rate
+  tConflictReport report = tConflictReport::kListedValues;
+};
+
 // The timebases that a chassis divides down from its own clock, narrowed step by step. It also knows the rates of its fixed ones,
 // which are only taken when the user names them.
 class tTimebaseChooser {
  public:
   tTimebaseChooser() = default;
-  // `roundsRates`: a rate that the user sets means the nearest divisor, not just its exact rate.
-  tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device, bool roundsRates = false,
-                   tConflictReport report = tConflictReport::kListedValues);
+  tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device, const tTimebaseRules& rules = {});
   void reset() { first = 0, end = count; }
   void keepDivisible(const f64k& sampleRate, f64 minimumDivisor, f64 maximumDivisor);  // none: the nearest stays; an unknown rate: all stay
   tTimebase getHighest() const { return getTimebase(first); }                          // of those that are left
   tTimebase getOnboard() const { return getTimebase(0); }                              // undivided
-  std::optional<tTimebase> find(const tCIWString& terminal, tStatus2& status) const;   // of all, also a module's fixed one
+  std::optional<tTimebase> find(const tCIWString& terminal, tStatus2& status) const;   // of all, also a fixed one
   std::optional<tTimebase> find(f64 rate) const;
   // What the user set, else the highest. Rate and source disagree, or nothing has the rate: -200308.
   tTimebaseChoice choose(const tAttribute<f64>& rate, const tAttribute<tCIWString>& source, tStatus2& status) const;
@@ -65,8 +70,7 @@ class tTimebaseChooser {
   const tProductDescriptor* product = nullptr;
   iTerminalUtilities* terminals = nullptr;
   tGUID device;
-  bool roundsRates = false;
-  tConflictReport report = tConflictReport::kListedValues;
+  tTimebaseRules rules;
   u32 count = 0, first = 0, end = 0;  // places in the list of divisors, the fastest first
 };
 }

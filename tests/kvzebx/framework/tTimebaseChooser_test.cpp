@@ -20,7 +20,8 @@ struct tTimebaseChooserTest : testing::Test {
   tStatus2 status;
   nHostTest::tTestWorld world{0x7945, {0x7944}};
   const tTerminals terminals = openTerminals(&world.task, status);
-  tTimebaseChooser timebases{*findProductDescriptor(0x7945, status), *terminals, world.chassis};
+  tTimebaseChooser make(const tTimebaseRules& rules = {}) { return {*findProductDescriptor(0x7945, status), *terminals, world.chassis, rules}; }
+  tTimebaseChooser timebases = make();
 };
 
 TEST_F(tTimebaseChooserTest, keepsWhatCanBeDividedToTheRate) {
@@ -32,6 +33,11 @@ TEST_F(tTimebaseChooserTest, keepsWhatCanBeDividedToTheRate) {
     timebases.reset();
     timebases.keepDivisible(row.rate, row.minimum, row.maximum);
     EXPECT_EQ(timebases.getHighest().rate, row.highest) << row.rate;
+  }
+  for (const auto& [tolerance, highest] : {std::pair(0.0, 20e6), {kRateTolerance, 80e6}}) {
+    timebases = make({.tolerance = tolerance});
+    timebases.keepDivisible(1 / 53.6872, 2, 4294967295.0);
+    EXPECT_EQ(timebases.getHighest().rate, highest);
   }
   timebases.reset();
   timebases.keepDivisible(f64k(), 1, 1);
@@ -57,6 +63,7 @@ TEST_F(tTimebaseChooserTest, takesWhatTheUserSet) {
               {0, u"/Dev1Bank1/20MHzTimebase", std::nullopt, u"/Dev1Bank1/20MHzTimebase"},
               {0, u"PFI3", std::nullopt, u"PFI3"},
               {7, u"PFI3", 7e6, u"PFI3"}};
+  timebases = make({.knowsOtherDevices = true});
   for (const auto& row : rows) {
     const tTimebaseChoice choice = choose(row.rate, row.source);
     EXPECT_EQ(choice.terminal, row.chosen);
@@ -71,13 +78,17 @@ TEST_F(tTimebaseChooserTest, takesWhatTheUserSet) {
     choose(80, source);
     EXPECT_EQ(status, kErrorTimebaseConflict);
   }
+  status.clear();
+  timebases = make();
+  EXPECT_FALSE(choose(0, u"/Dev1Bank1/12.8MHzTimebase").rate);
 }
 
 TEST_F(tTimebaseChooserTest, reportsAConflictInTheFormOfItsUser) {
   const std::pair<tConflictReport, std::vector<u32>> kForms[] = {{tConflictReport::kListedValues, {166, 83, kUsageNewline, 166, 83}},
                                                                  {tConflictReport::kConflictingAttributes, {43, 25, 43, 25}}};
   for (const auto& [report, expected] : kForms) {
-    timebases = tTimebaseChooser(*findProductDescriptor(0x7945, status.clear()), *terminals, world.chassis, false, report);
+    status.clear();
+    timebases = make({.report = report});
     choose(80, u"100kHzTimebase");
     std::vector<u32> usages;
     for (u32 i = 0; i < status.getDescription()->getReportItemCount(); ++i) usages.push_back(status.getDescription()->getReportItemUsage(i));

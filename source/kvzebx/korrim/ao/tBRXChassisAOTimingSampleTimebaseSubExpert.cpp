@@ -11,7 +11,7 @@ void tBRXChassisAOTimingSampleTimebaseSubExpert::initialize(iTaskFacade* newTask
   task = newTask;
   chassis = &newChassis;
   terminals = &newTerminals;
-  timebases = tTimebaseChooser(*chassis->product, *terminals, chassis->device, true);
+  timebases = tTimebaseChooser(*chassis->product, *terminals, chassis->device, {.roundsRates = true, .tolerance = kRateTolerance});
   attributes.add(std::tie(source, edge, rate, divisor, terminal, exports), status);
   terminal.setAllValues(expand(nTerminals::kAOSampleClockTimebase, status), status);
   route.initialize(task, *chassis, status);

@@ -41,6 +41,7 @@ void addDMAOperations(u32 code, const tPrimitiveRegistration& transfer, nKVPUQDX
 void setTransferBlock(nKVPUQDX100::iDMADataTransferExpert& dma, u32 attributeID, u64 blockSize, u64 bufferSize, tError&& refusal, tStatus2& status) {
   if (blockSize != 0 && bufferSize % blockSize != 0)
     refusal.property(attributeID, kUsageListedProperty).value(blockSize, kUsageRequestedValue).value(bufferSize, kUsageSecondValue).raise(status);
+  if (blockSize > kAllOnes) status.setCode(kStatusOverflow, "kvovru");
   dma.set(kDMATransferMultiple, static_cast<i64>(blockSize), status);
   dma.set(kDMATransferMultipleEnabled, blockSize != 0, status);
 }

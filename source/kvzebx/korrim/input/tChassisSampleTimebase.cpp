@@ -15,8 +15,7 @@ f64k tChassisSampleTimebase::getRequestedRate(const tAttribute<f64>& ofRate, con
   if (isSet(ofRate)) return ofRate.getRequestedValue();
   if (namesOnboardClock(ofSource.getRequestedValue())) return {};
   const auto timebase = candidates.find(ofSource.getRequestedValue(), status);
-  const bool isOwn = timebase && owner->isSame(ofSource.getRequestedValue(), timebase->terminal, status);  // not its namesake on another device
-  return isOwn ? f64k(timebase->rate) : f64k();
+  return timebase ? f64k(timebase->rate) : f64k();
 }
 
 void tChassisSampleTimebase::resolveTimebase(tStatus2& status) { store(candidates.choose(rate, source, status), status); }

@@ -251,6 +251,42 @@ TEST(ChassisAITiming, RefusesWhatDeltaSigmaBanksCannotDo) {
         "-200213 166=property 5189, 83=10"}});
 }
 
+TEST(ChassisAITiming, CountsALongStartDelayWithASlowerTimebase) {
+  tTestWorld world(kP4420, {kP4420Bank});
+  tThermocoupleInputs task(u"Dev1Bank1/ai0");
+  task.setClock(10);
+  task.setTiming(kStartDelayUnits, kSeconds);
+  for (const auto& [delay, timebaseRate] : {std::pair(53.687, 80e6), {53.6872, 20e6}}) {
+    task.setTiming(kStartDelay, delay);
+    EXPECT_EQ(task.getTiming(kSampleTimebaseRate), timebaseRate) << task.takeError();
+  }
+}
+
+TEST(ChassisAITiming, KnowsOnlyItsOwnTimebasesByName) {
+  tTestWorld world(kP4420, {kP4420Bank});
+  world.hardware.addDevice(u"Dev2", kP4420);
+  tThermocoupleInputs task(u"Dev1Bank1/ai0");
+  task.setClock(10);
+  task.setTiming(kSampleTimebaseSource, u"/Dev1/12.8MHzTimebase");
+  EXPECT_EQ(task.getTiming(kSampleTimebaseRate), 12.8e6) << task.takeError();
+  task.setTiming(kSampleTimebaseSource, u"/Dev2/12.8MHzTimebase");
+  EXPECT_EQ(task.verify(), -200132);
+  task.takeError();
+  task.setTiming(kSampleTimebaseRate, 12.8e6);
+  EXPECT_EQ(task.verify(), 0) << task.takeError();
+}
+
+TEST(ChassisAITiming, RunsAgainOnceADelayThatTheBankCannotWaitIsTakenBack) {
+  tTestWorld world(kP4410, {kP4410Bank});
+  tAcquisition task(u"Dev1Bank1/ai0");
+  task.setFinite(1000, 10);
+  task.setTiming(kExtraSyncDelay, 0.02);
+  EXPECT_EQ(task.verify(), -200077);
+  task.takeError();
+  task.setTiming(kExtraSyncDelay, 0);
+  EXPECT_EQ(task.read(10, 1).size(), 10u) << task.takeError();
+}
+
 TEST(ChassisAITiming, RefusesWhatTheEngineCannotDo) {
   tTestWorld world(kP4420, {kP4420Bank});
   const auto external = [](tAcquisition& task) { task.setTiming(kSampleClockSource, u"PFI0"); };
