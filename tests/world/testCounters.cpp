@@ -64,7 +64,7 @@ constexpr tDefault kChassisTiming[] = {
     {kSampleTimebaseSource, u"80MHzTimebase"}, {kSampleTimebaseRate, 80e6, kBetween<kSmallest, 80e6>}, {kSampleTimebaseEdge, kRising, kEdges},
     {kSampleTimebaseDivisor, 80000, kBetween<1u, kAllOnes>}, {kSampleTimebaseExports},
     {kSampleClockExports}, {kExportedSampleClockBehavior, kPulse, kOneOf<kPulse, kLevel>}, {kFilter<kSampleClockFilter>},
-    {kStartDelay, 4.0}, {kStartDelayUnits, kTicks, kOneOf<kTicks, kSeconds, kSamplePeriods>}, {kConvertDelay}, {kConvertRate},
+    {kStartDelay, 4.0}, {kStartDelayUnits, kTicks, kOneOf<kTicks, kSeconds, kSamplePeriods>}, {kConvertDelay, 0.0, kAnyNumber}, {kConvertRate, 0.0, kAnyNumber},
     {kStartTriggerType, kNone, kOneOf<kNone, kDigitalEdge, kTime>}, {kStartTriggerSource}, {kStartTriggerEdge, kRising, kEdges},
     {kStartTriggerExports}, {kFilter<kStartTriggerFilter>},
     {kReferenceTriggerType, kNone, kOneOf<kNone, kDigitalEdge>}, {kReferenceTriggerSource}, {kReferenceTriggerEdge, kRising, kEdges},
@@ -79,12 +79,12 @@ constexpr tDefault kChassisTiming[] = {
 constexpr tDefault kModuleDevice[] = {{kCounterSettingsID, kAllOnes}};
 constexpr tDefault kChassisDevice[] = {
     {kInputBufferSize}, {kInputOnboardBufferSize}, {kOverwriteMode, kDoNotOverwrite, kOneOf<kOverwrite, kDoNotOverwrite>},
-    {kInputWaitMode, 12524}, {kInputWaitTime, 0.001}, {kInputSyncLost.status}, {kInputSyncLost.channels}};
+    {kInputWaitMode, 12524}, {kInputWaitTime, 0.001, kWaitTimes}, {kInputSyncLost.status}, {kInputSyncLost.channels}};
 
 constexpr tDefault kModuleChannel[] = {
     {kCounterUsage, kCountEdges}, {kCounterMinimum, 1.0, kAnyNumber}, {kCounterMaximum, 100.0, kAnyNumber},
-    {kCounterTimebaseRate, 100e6, kAnyNumber}, {kCounterTimeout}, {kCounterReadingMode, kNone, kOneOf<kNone, 16063>},
-    {kCounterMaskWidth, 32}, {kSharedInputLevel, 4.0}, {kGroundReferenceChannel}};
+    {kCounterTimebaseRate, 100e6, kAnyNumber}, {kCounterTimeout, 0.0, kAnyNumber}, {kCounterReadingMode, kNone, kOneOf<kNone, 16063>},
+    {kCounterMaskWidth, 32}, {kSharedInputLevel, 4.0, kAnyNumber}, {kGroundReferenceChannel}};
 constexpr tDefault kChassisChannel[] = {
     {kChannelType, kCounterInput, kOnly<kCounterInput>}, {kChannel6438}, {kCountsInScan, 1}, {kSlotNumber}, {kConversionOffset},
     {kCounterRawSize, 8}, {kCounterTransferMechanism, kNetworkDMA, kOneOf<kNetworkDMA, kPolled>}, {kCounterTransferCondition, 10241},

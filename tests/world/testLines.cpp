@@ -120,8 +120,8 @@ constexpr tDefault kDevice[] = {{kInputBufferSize},
                                 {kRegenerationMode, kRegenerate, kOneOf<kRegenerate, kDoNotRegenerate>},
                                 {kInputWaitMode, 12524},
                                 {kOutputWaitMode, 12524},
-                                {kInputWaitTime, 0.001},
-                                {kOutputWaitTime, 0.001},
+                                {kInputWaitTime, 0.001, kWaitTimes},
+                                {kOutputWaitTime, 0.001, kWaitTimes},
                                 {kLargestLineCount}};
 constexpr tDefault kChassisDevice[] = {{kInputSyncLost.status}, {kOutputSyncLost.status}, {kOutputStatus10728.status}, {kModuleStatus}};
 constexpr tDefault kChassisChannel[] = {
@@ -130,7 +130,9 @@ constexpr tDefault kChassisChannel[] = {
     {kDigitalInputBulkTransferCount},         {kDigitalOutputBulkTransferCount},       {kDigitalRegenerateOnboard, 0, kFlags}};
 
 constexpr tDefault kModuleDevice[] = {{kLineRequestID, kAllOnes}, {kSlotNumber}, {kModuleStatus}};
-constexpr tDefault kModuleChannel[] = {{kModuleLineFilterWidth}, {kModuleFilterEnable, 0, kFlags}, {kModuleFilterInterval, 0.0, kAnyNumber}};
+constexpr tDefault kModuleChannel[] = {{kModuleLineFilterWidth, 0.0, kAnyNumber},
+                                       {kModuleFilterEnable, 0, kFlags},
+                                       {kModuleFilterInterval, 0.0, kAnyNumber}};
 
 void addModulePort(tProductVariant& module, tPortKind kind, u32 lineCount, const tLineFilterRecord* filter) {
   tLines& lines = tLines::make();

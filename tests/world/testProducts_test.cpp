@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include "eepromFields.h"
 #include "tDefault.h"
+#include "tHiddenTask.h"
 #include "tTVRContentMap.h"
 #include "tTestWorld.h"
 #include "tTwoSegmentChassis.h"
@@ -53,6 +54,35 @@ TEST(theOutputModules, haveNominalConstantsOrThoseOfATest) {
                                                       makeCalibrationData({{}, {}, {}, {1500, 310000}}, 4, coefficientSize)));
     EXPECT_EQ(readConstants(product, image, kExternalCalibration), std::pair(-3000.0, 300000.0));
     EXPECT_EQ(readConstants(product, image, kSelfCalibration), std::pair(1500.0, 310000.0));
+  }
+}
+
+TEST(theTestProducts, takeOnlyNumbersAndNoNegativeWaits) {
+  using namespace nKVQYAI100;
+  constexpr f64 kNoNumber = std::numeric_limits<f64>::quiet_NaN();
+  const tTestWorld world(tTestProducts::kChassis, {tTestProducts::kModule});
+  const struct {
+    const char16_t* channel;
+    i32 type, usage;
+    void (*set)(tTask*, const tVector<tCIWString>&, u32, const f64&, tStatus2&);
+    u32 id;
+    f64 value;
+  } rows[] = {{u"ctr0", kCounterInput, kCountEdges, setTaskChannelAttribute<f64>, kSharedInputLevel, kNoNumber},
+              {u"ctr0", kCounterInput, kFrequency, setTaskChannelAttribute<f64>, kCounterTimeout, kNoNumber},
+              {u"ctr0", kCounterInput, kCountEdges, setTaskTimingAttribute<f64>, kConvertDelay, kNoNumber},
+              {u"ctr0", kCounterInput, kCountEdges, setTaskTimingAttribute<f64>, kConvertRate, kNoNumber},
+              {u"ctr0", kCounterInput, kCountEdges, setTaskDeviceAttribute<f64>, kInputWaitTime, -1},
+              {u"port0/line0", kDigitalOutput, kLineOutput, setTaskChannelAttribute<f64>, kModuleLineFilterWidth, kNoNumber},
+              {u"port0/line0", kDigitalInput, kLineInput, setTaskDeviceAttribute<f64>, kInputWaitTime, -1},
+              {u"port0/line0", kDigitalOutput, kLineOutput, setTaskDeviceAttribute<f64>, kOutputWaitTime, -1},
+              {u"ao0", kAnalogOutput, kVoltage, setTaskDeviceAttribute<f64>, kOutputWaitTime, -1}};
+  for (const auto& row : rows) {
+    tStatus2 status;
+    tHiddenTask task(u"", u"", status);
+    task.addChannels(tWString(u"Dev1Bank1/") + row.channel, row.type, row.usage, status);
+    ASSERT_EQ(status, 0);
+    row.set(task.get(), {}, row.id, row.value, status);
+    EXPECT_EQ(status, -200077) << row.id;
   }
 }
 

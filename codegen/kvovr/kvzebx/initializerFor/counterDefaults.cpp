@@ -28,10 +28,10 @@ constexpr tDefault kDevice[] = {
     {kOutputOnboardBufferSize, 127, kOnly<u64{127}>},
     {kOverwriteMode, kDoNotOverwrite, kOneOf<kDoNotOverwrite, kOverwrite>},
     {kInputWaitMode, kWaitForInterrupt, kOneOf<kWaitForInterrupt, kWaitByPolling, kWaitByYielding, kWaitWithTime>},
-    {kInputWaitTime, 0.001, kBetween<0.0, 4294967.295>},
+    {kInputWaitTime, 0.001, kWaitTimes},
     {kRegenerationMode, kRegenerate, kOneOf<kRegenerate, kDoNotRegenerate>},
     {kOutputWaitMode, kWaitWithTime, kOneOf<kWaitByPolling, kWaitByYielding, kWaitWithTime>},
-    {kOutputWaitTime, 0.001, kBetween<0.0, 4294967.295>},
+    {kOutputWaitTime, 0.001, kWaitTimes},
     {kDevice8985, 0, kOnly<0u>},
 };
 constexpr tDefault kMerrowDevice[] = {

@@ -144,7 +144,7 @@ constexpr tDefault kDeviceInputDevice[] = {
     {kInputOnboardBufferSize, 2047, kBetween<u64{0}, 2047>},
     {kOverwriteMode, kDoNotOverwrite, kOneOf<kOverwrite, kDoNotOverwrite>},
     {kInputWaitMode, kWaitByPolling, kOneOf<kWaitForInterrupt, kWaitByPolling, kWaitByYielding, kWaitWithTime>},
-    {kInputWaitTime, 0.001, kBetween<0.0, 4294967.295>},
+    {kInputWaitTime, 0.001, kWaitTimes},
     {kStatus<kInputStatus10761>},
     {kStatus<kInputStatus10726>},
     {kStatus<kInputStatus12424>},

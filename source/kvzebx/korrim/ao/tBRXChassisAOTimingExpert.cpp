@@ -317,12 +317,13 @@ void tBRXChassisAOTimingExpert::checkRate(u32 channelCount, tStatus2& status) {
   if (rate > maximum) status.setCode(kWarningRateAboveModule, "kvovru");
 }
 
-// A clock that the chassis divides itself can get another divisor while it runs.
+// A clock that the chassis divides itself can get another divisor while it runs. Delta-sigma modules divide their own.
 void tBRXChassisAOTimingExpert::offerRateChanges(u32 channelCount, tStatus2& status) {
   if (status.isFatal()) return;
   const tOutputRecord& record = getRecord();
   const f64 highestRate = chassis->product->timebases->rate / getTicksOfSample(channelCount);
-  const bool canChange = record.canChangeRate && isHardwareTimed && !isClockExternal && !isClockedOnDemand.getCoercedValue();
+  const bool canChange =
+      record.canChangeRate && isHardwareTimed && !isClockExternal && !isClockedOnDemand.getCoercedValue() && !modules.hasDeltaSigma();
   sampleRate.setCommittalStrategy(canChange ? &changeRate : nullptr);
   if (canChange)
     changeRate.setRates(sampleRate.getValue(status), record.sampleClockDivisor.minimum, record.sampleClockDivisor.maximum, highestRate, status);

@@ -207,7 +207,7 @@ void tStartTriggerExpert::compileDelay(const tStartDelayClocks& clocks, u32& tic
   const auto toUnits = [&](u32 count) { return unitRate * count / tickRate; };
 
   f64 exact = tickRate * wanted / unitRate;
-  if (exact < clocks.minimumTicks) {
+  if (!(exact >= clocks.minimumTicks)) {  // nor is it a number
     tError(kErrorStartDelayTooShort).attribute(delay, kUsageProperty).value(toUnits(clocks.minimumTicks), kUsageMinimum).raise(status);
     exact = clocks.minimumTicks;
   } else if (exact > clocks.maximumTicks) {

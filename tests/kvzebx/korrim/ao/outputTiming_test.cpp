@@ -265,6 +265,7 @@ TEST_F(tClockedOutputs, RefuseWhatDoesNotGoTogether) {
       {true, [](tOutputTask& t) { t.getTiming(kSyncPulseSource); }, "-200452"},
       {true, [](tOutputTask& t) { t.setTiming(kHardwareTimedOnDemand, 1); }, "-200831"},
       {true, [](tOutputTask& t) { t.setTiming(kOutputTransferBlockSize, 3); }, "-200877 166=8981, 36=3, 84=1000"},
+      {true, [](tOutputTask& t) { t.setOnDevice(kOutputBufferSize, 0), t.setTiming(kOutputTransferBlockSize, u64{1} << 32); }, "-50175"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseSource, u"PFI0"); }, "-200132"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseSource, u"/Dev1Bank1/12.8MHzTimebase"); }, "-200132"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseSource, u"20MHzTimebase"), t.setTiming(kSampleTimebaseRate, 80e6); }, "-200308 43=4872"},
@@ -438,6 +439,9 @@ TEST_F(tDeltaSigmaOutputs, RunOnATimebaseOfTheChassis) {
                             "/Dev1/12.8MHzTimebase -> /Dev1/Slot1/ExportOversampleHF inverted", "/Dev1/Software -> /Dev1/SyncPulse0",
                             "/Dev1/SyncPulse0 -> /Dev1/Slot1/ConvertPulse inverted", "/Dev1Bank1/ao/SampleClock -> /Dev1/ao/SampleClock inverted"}));
   EXPECT_EQ(output.getTiming(kSyncPulseTerminal), u"/Dev1/SyncPulse0");
+  output.setTiming(kSampleRate, 20000);  // the module has its divisor already
+  EXPECT_THAT(output.takeStatus(), StartsWith("-200557"));
+  EXPECT_EQ(output.getTiming(kSampleRate), 10000);
 }
 
 TEST_F(tDeltaSigmaOutputs, WaitAsLongAsTheyCanCount) {

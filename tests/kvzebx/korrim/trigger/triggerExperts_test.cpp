@@ -111,6 +111,7 @@ TEST_F(triggerExperts, turnTheStartDelayIntoTicks) {
               {kTicks, 4.99999995, {}, 0, 5, 5},
               {kTicks, 5.5, {}, 0, 5, 5},
               {kTicks, 1, {}, -200333, 2, 1},
+              {kTicks, std::numeric_limits<f64>::quiet_NaN(), {}, -200333, 2, std::numeric_limits<f64>::quiet_NaN()},
               {kSeconds, 60, 80e6, -200334, kAllOnes, 60},
               {kSeconds, 1, {}, -200149, 0, 1},
               {kHertz, 3, 80e6, -50003, 0, 3}};
@@ -122,7 +123,7 @@ TEST_F(triggerExperts, turnTheStartDelayIntoTicks) {
     rig.compile(rig.status);
     EXPECT_EQ(rig.takeCode(), row.result) << row.delay;
     EXPECT_EQ(rig.ticks, row.ticks) << row.delay;
-    EXPECT_DOUBLE_EQ(rig.get(kStartDelay), row.realized);
+    EXPECT_THAT(rig.get(kStartDelay), testing::NanSensitiveDoubleEq(row.realized));
   }
 
   rig.set(kStartDelay, 0.001);
