@@ -99,6 +99,9 @@ void tBRXChassisWatchdogTimerDeviceExpert::addOutput(const tCIWString& channel, 
 }
 
 void tBRXChassisWatchdogTimerDeviceExpert::compile(tStatus2& status) {
+  if (status.isFatal()) return;
+  identity.name = tStorageReader(u"", status)->getName(identity.device, status);  // it may have another since
+  identity.name.checkAllocation(status);
   listHiddenTaskChannels(status);
   auto& settings = watchdog.getSettings();
   settings.counterStates = buildCounterCodes(status);

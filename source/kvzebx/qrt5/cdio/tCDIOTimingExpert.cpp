@@ -185,11 +185,7 @@ void tCDIOTimingExpert::compileTriggers(const tSampleClock& clock, tStatus2& sta
   if (isHardwareTimed) {
     startDelay = kShortestStartDelay;
     startTrigger.compile(timingType, {clock.rate, timebase.getTimebaseRate(status), clock.externalSource, kShortestStartDelay}, startDelay, status);
-    if (isRetriggered.getValue(status) != 0) {
-      if (startTrigger.type.getValue(status) == kNone)
-        refuse(kErrorCannotRetrigger).conflicting(startTrigger.type).conflicting(isRetriggered).raise(status);
-      if (sampleMode.getValue(status) != kFinite) refuse(kErrorCannotRetrigger).conflicting(sampleMode).conflicting(isRetriggered).raise(status);
-    }
+    checkRetriggering(status);
     compileReferenceTrigger(status);
     pauseTrigger.compile(timingType, status);
     if (startsByTime()) timeTriggerRouting.commit(status, kUpdateFlagSet);
@@ -200,6 +196,15 @@ void tCDIOTimingExpert::compileTriggers(const tSampleClock& clock, tStatus2& sta
   }
   startTrigger.configureFilterLine(filterLines, status);
   pauseTrigger.configureFilterLine(filterLines, status);
+}
+
+void tCDIOTimingExpert::checkRetriggering(tStatus2& status) {
+  if (isRetriggered.getValue(status) == 0) return;
+  const auto refuseBeside = [&](const tAttribute<i32>& other) {
+    refuse(kErrorCannotRetrigger).conflicting(other).conflicting(isRetriggered).raise(status);
+  };
+  if (startTrigger.type.getValue(status) == kNone) refuseBeside(startTrigger.type);
+  if (sampleMode.getValue(status) != kFinite) refuseBeside(sampleMode);
 }
 
 // Even a trigger that is off has a route, which would keep the engine's terminal from the tasks that need it.

@@ -69,6 +69,7 @@ class tCDIOTimingExpert : public tTimingExpert,
   virtual void addRouteOperations(u32 code, tControlList& list) = 0;  // of triggers and exports
 
   void releaseTrigger(tTriggerExpert& trigger, tStatus2& status);  // of a task without a clock; one that is on: -200262
+  void checkRetriggering(tStatus2& status);                        // needs a start trigger and a finite number of samples: -201320
   tError refuse(i32 code, std::source_location where = std::source_location::current()) const;
   bool keepsTime() const { return identity.product->chassis && identity.product->chassis->timeSync; }
 

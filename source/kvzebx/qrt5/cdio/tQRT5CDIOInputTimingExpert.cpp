@@ -89,10 +89,12 @@ void tQRT5CDIOInputTimingExpert::routeChangesFromOtherSegment(tStatus2& status) 
 }
 
 void tQRT5CDIOInputTimingExpert::compileReferenceTrigger(tStatus2& status) {
-  if (isHardwareTimed)
+  if (isHardwareTimed) {
     referenceTrigger.compile(timingType, sampleMode, status);
-  else
+  } else {
     releaseTrigger(referenceTrigger, status);
+    checkRetriggering(status);
+  }
   referenceTrigger.configureFilterLine(filterLines, status);
 }
 

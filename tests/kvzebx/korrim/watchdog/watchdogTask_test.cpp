@@ -301,6 +301,14 @@ TEST_F(watchedModules, mustBeOfTheWatchdogsChassis) {
   EXPECT_THAT(verify(), StartsWith("-200648"));
 }
 
+TEST_F(watchedModules, stayThoseOfARenamedChassis) {
+  setOutput(u"Dev1Bank1/ao0", kVoltage, 1.0);
+  EXPECT_EQ(verify(), "0");
+  const_cast<tCIWString&>(nKVZODCF100::tObjectTable::getInstance().find(world.chassis)->name) = u"Turbine";
+  setTimeout(2.0);
+  EXPECT_EQ(verify(), "0");
+}
+
 TEST_F(watchedModules, withAWatchdogOfTheirOwnGetCodes) {
   const auto data = makeCalibrationData({{0, 1192, 1}, {0, 1192, -2}, {0, 1192, 3}, {0, 1192, 4}}, 4, 3);
   world.setEEPROM(world.modules[1], makeEEPROMImage(tTestProducts::kDeltaSigmaModule, data, data));

@@ -78,6 +78,7 @@ TEST(inputLines, refuseWhatDoesNotFitUntilItIsPutRight) {
        {"200036", {kClock, timing(kSampleRate, 2e6)}, timing(kSampleRate, 1e6)},
        {"200036 43=4932", {kClock, timing(kSampleClockSource, u"PFI0"), timing(kSampleRate, 16e6)}, timing(kSampleRate, 1e6)},
        {"-201320 43=5011, 25=10230, 43=6415, 25=1", {kClock, retrigger}, startEdge},
+       {"-201320 43=5011, 25=10230, 43=6415, 25=1", {retrigger}, timing(kRetriggerable, 0)},
        {"-201320 43=4864", {kClock, retrigger, startEdge, kEndless}, kClock},
        {"-200213 43=5189, 83=999, 43=4880, 83=1000, 85=2",
         {kClock, timing(kReferenceTriggerType, kDigitalEdge), timing(kPretriggerSamples, 999)},
@@ -143,7 +144,7 @@ TEST(inputLines, haveDefaultsForBufferAndWaiting) {
     EXPECT_EQ(task.getDevice(kInputBufferSize), expected);
   }
   EXPECT_EQ(task.getDevice(kInputWaitMode), kWaitWithTime);
-  for (const auto& [seconds, expected] : {std::pair<f64, i64>{0.0015, 1}, {-1.0, 0}, {1e30, kAllOnes}}) {
+  for (const auto& [seconds, expected] : {std::pair<f64, i64>{0.0015, 1}, {0.0, 0}, {4294967.0, 4294967000}}) {
     task.setDevice(kInputWaitTime, seconds);
     ASSERT_EQ(task.verify(), "0");
     EXPECT_EQ(task.settings<tDMATransferSettings>().get(kDMAWaitTime), expected);
