@@ -143,7 +143,7 @@ void tBRXChassisAOTimingExpert::setSegment(u32 newSegment, tStatus2& status) {
   if (status.isFatal()) return;
   controller.getSettings().segment = newSegment;
   const auto tell = [&](auto&... parts) { (parts.setSegment(newSegment), ...); };
-  tell(timebase, clockRoute, clockExports, startTrigger, pauseTrigger, syncPulse);
+  tell(timebase, clockRoute, clockExports, startTrigger, pauseTrigger, timestamps, syncPulse);
 }
 
 void tBRXChassisAOTimingExpert::setSpansSegments(bool isSpanning) {

@@ -123,6 +123,7 @@ void tChassisInputTimingExpert::moveToSegment(u32 segment, bool isSpanning, tSta
   }
   context.segment = engineReadback->segment = segment;
   context.spansSegments = isSpanning;
+  timestamps.setSegment(segment);
   triggers.setSegment(segment, isSpanning, status);
   const tInputSubsystemFields& fields = owner->fields;
   fields.timing.segment = fields.control.segment = static_cast<u8>(segment);

@@ -158,6 +158,11 @@ void tTimestampList::setSubsystemID(u32 primitiveID) {
     if (timestamp) timestamp->setSubsystemID(primitiveID);
 }
 
+void tTimestampList::setSegment(u32 segment) {
+  for (auto& timestamp : timestamps)
+    if (timestamp) timestamp->setSegment(segment);
+}
+
 void tTimestampList::analyze(tStatus2& status) {
   for (auto& timestamp : timestamps)
     if (timestamp) timestamp->validate(status);

@@ -38,6 +38,7 @@ class tChassisTimestampSubExpert : private nKVVIQ200::iAttributeRetrievalStrateg
   // Before the defaults are applied. `owner` answers for the timing type, the row's terminal and the sync domain.
   void initialize(iTaskFacade* newTask, const tDeviceIdentity& chassis, iTimingExpert& owner, tZEBAttributeMap& attributes, tStatus2& status);
   void setSubsystemID(u32 primitiveID) { routing.getSettings().sourceQueryPrimitiveID = primitiveID; }  // who knows the timing engine
+  void setSegment(u32 segment) { routes.setSegment(segment); }                                          // of the task, on a chassis with two
   bool isEnabled() const { return keepsTime && enable.getCoercedValue() != 0; }
 
   void validate(tStatus2& status);  // on demand or remote it is switched off; -201298 if the user switched it on
@@ -74,6 +75,7 @@ class tTimestampList {
 
   void initialize(iTaskFacade* task, const tDeviceIdentity& chassis, iTimingExpert& owner, tZEBAttributeMap& attributes, tStatus2& status);
   void setSubsystemID(u32 primitiveID);  // before `compile`
+  void setSegment(u32 segment);
   void analyze(tStatus2& status);
   void compile(tStatus2& status);
   // Of those that are enabled: kControlCommit and kControlPreStart; backwards kControlPostStop and kControlUncommit.

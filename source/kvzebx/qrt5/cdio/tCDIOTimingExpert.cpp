@@ -70,6 +70,7 @@ void tCDIOTimingExpert::setSegment(u32 newSegment, tStatus2& status) {
   sampleClockExport.setSegment(newSegment);
   startTrigger.setSegment(newSegment);
   pauseTrigger.setSegment(newSegment);
+  timestamps.setSegment(newSegment);
 }
 
 void tCDIOTimingExpert::setSpansSegments(bool isSpanning, tStatus2& status) {

@@ -234,6 +234,10 @@ TEST(ChassisAnalogInput, PutsTheTaskIntoTheSegmentOfItsChannels) {
   const auto volts = task.read(1, 2);
   ASSERT_EQ(volts.size(), 2u) << task.takeError();
   EXPECT_NEAR(volts[1], 6, kP4410Step);
+  task.setTiming(kStartTriggerTimestampEnable, 1);
+  EXPECT_EQ(task.run(&nKVTOQ100::iTask::commit), 0) << task.takeError();
+  for (const char* signal : {"SampleClock", "StartTrigger"})
+    EXPECT_NE(listConnections().find(std::string("/Dev1/Segment2/ai/") + signal + " > /Dev1/Timestamp"), std::string::npos) << signal;
 
   const auto& settings = *task.findSettings<tKorrimAISubsystemSettings>();
   const auto& adaptor = settings.subsystem.taskSegmentAdaptor;

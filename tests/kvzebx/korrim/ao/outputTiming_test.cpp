@@ -391,8 +391,13 @@ TEST(outputsOnTwoSegments, HaveAnAdaptorInEach) {
   output.setClock(1000);
   output.setTiming(kSampleClockFilter.enable, 1);
   output.setTiming(kSampleClockSource, u"ai/SampleClock");
+  output.setTiming(kSampleClockTimestampEnable, 1);
+  output.setTiming(kStartTriggerTimestampEnable, 1);
   EXPECT_EQ(output.run(&iTask::commit), 0);
-  EXPECT_THAT(listRoutes(), Contains(testing::EndsWith("-> /Dev1/Segment2/ao/SampleClock by Segment2FilterableInternalTrigger")));
+  EXPECT_THAT(listRoutes(),
+              IsSupersetOf<testing::Matcher<std::string>>({testing::EndsWith("-> /Dev1/Segment2/ao/SampleClock by Segment2FilterableInternalTrigger"),
+                                                           StartsWith("/Dev1/Segment2/ao/SampleClock -> /Dev1/Timestamp"),
+                                                           StartsWith("/Dev1/Segment2/ao/StartTrigger -> /Dev1/Timestamp")}));
   output.run(&iTask::unreserve);
   output.setTiming(kSampleClockSource, u"PFI0");
   EXPECT_EQ(output.run(&iTask::commit), 0);

@@ -506,6 +506,15 @@ TEST(counterSegments, filterTheArmStartAndTheClock) {
   task.setTiming(kSampleClockFilter.enable, 0);
   ASSERT_RUNS(task, commit);
   EXPECT_FALSE(task.findSettings<tBRXDeferredFilterRouteSettings>());
+
+  task.unreserve();
+  task.setTiming(kSampleClockTimestampEnable, 1);
+  task.setTiming(kStartTriggerTimestampEnable, 1);
+  task.setTiming(kArmStartTimestampEnable, 1);
+  ASSERT_RUNS(task, commit);
+  EXPECT_THAT(listCounterRoutes("Timestamp"),
+              ElementsAre("/Dev1/Segment2/Slot2/Oversample > /Dev1/Timestamp0", "/Dev1/Segment2/te0/SampleClock > /Dev1/Timestamp1",
+                          "/Dev1/Segment2/te0/StartTrigger > /Dev1/Timestamp2"));
 }
 
 TEST(counterSegments, filterTheArmStartOnTheTimebaseOfItsModule) {

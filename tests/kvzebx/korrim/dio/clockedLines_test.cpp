@@ -334,6 +334,24 @@ TEST(twoSegments, filterAndExportInTheSegmentOfTheTask) {
               Contains(testing::Field(&nKVDUZ220::tRoute::passthroughTerminalGroupName, tNString("Segment2FilterableInternalTrigger"))));
 }
 
+TEST(twoSegments, takeTheTimesOfSignalsInTheSegmentOfTheTask) {
+  tLineWorld world(kSixParallel, tTwoSegmentChassis::kProduct);
+  for (const i32 type : {kDigitalInput, kDigitalOutput}) {
+    tLineTask task(type, {u"Dev1Bank6/port0"});
+    task.useClock();
+    task.setTiming(kSampleClockTimestampEnable, 1);
+    task.setTiming(kStartTriggerTimestampEnable, 1);
+    if (type == kDigitalInput) task.setTiming(kReferenceTriggerType, kDigitalEdge);
+    if (type == kDigitalInput) task.setTiming(kReferenceTriggerTimestampEnable, 1);
+    ASSERT_EQ(task.commit(), "0");
+    std::vector<std::string> timed;
+    for (const std::string& route : listLineRoutes())
+      if (route.find(">Timestamp") != route.npos) timed.push_back(route);
+    EXPECT_EQ(timed.size(), type == kDigitalInput ? 3u : 2u);
+    EXPECT_THAT(timed, testing::Each(StartsWith(type == kDigitalInput ? "Segment2/di/" : "Segment2/do/")));
+  }
+}
+
 TEST(taskOfLines, changesItsTimingAsOftenAsTheUserLikes) {
   tLineWorld world({kParallel});
   countBytes(world);
