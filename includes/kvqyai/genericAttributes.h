@@ -15,6 +15,13 @@ bool setUserValue(iAttribute* attribute, const T& value, tStatus2& status) {  //
   return isSet ? typed->confirm() : typed->setAndCommit(nKVVIQ200::kStateUser, value, status);
 }
 
+// For a value that needs no verify at once: a committal strategy has given it to the devices, but no compile has seen it.
+template <class T>
+void noteCommittedValue(tTask* task, iAttribute* attribute, tStatus2& status) {
+  if (auto* typed = nKVVIQ200::castToAttribute<T>(attribute, status); typed && typed->getCommittalStrategy())
+    setAttributeStateCommitted(task, status);
+}
+
 inline void checkAttributeList(const tVector<iAttribute*>& attributes, i32 line, tStatus2& status) {
   if (attributes.allocationFailed()) status.setCode(kStatusNoMemory, "kvovru", "includes/kvqyai/genericAttributes", line);
 }
@@ -48,7 +55,9 @@ void setTaskChannelAttribute(tTask* task, const tVector<tCIWString>& channels, u
   status.merge(transaction);
   bool hasChanged = false;
   for (std::size_t i = 0; i < attributes.size() && !status.isFatal(); ++i) {
-    hasChanged |= setUserValue<T>(attributes[i], value, status);
+    const bool needsVerify = setUserValue<T>(attributes[i], value, status);
+    hasChanged |= needsVerify;
+    if (!needsVerify) noteCommittedValue<T>(task, attributes[i], status);
     if (status.isFatal()) addChannelContext(task, channels, id, attributes[i], status);
   }
   if (hasChanged) {  // also when a later channel failed
@@ -64,8 +73,8 @@ void setUserValues(tTask* task, const tVector<iAttribute*>& attributes, const T&
   for (std::size_t i = 0; i < attributes.size() && !status.isFatal(); ++i) {
     if (setUserValue<T>(attributes[i], value, status))
       setAttributeStateNotVerified(task, status);
-    else if (auto* typed = nKVVIQ200::castToAttribute<T>(attributes[i], status); typed && typed->getCommittalStrategy())
-      setAttributeStateCommitted(task, status);
+    else
+      noteCommittedValue<T>(task, attributes[i], status);
   }
 }
 

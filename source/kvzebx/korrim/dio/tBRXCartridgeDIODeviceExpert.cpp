@@ -173,11 +173,12 @@ iAttribute* tBRXCartridgeDIODeviceExpert::queryDeviceAttributePtr(u32 id, tStatu
   return filter && filter->kind == kFlagsChannels ? attribute : nullptr;
 }
 
-// A reserved module hears of the width at once. Either way only the next verification brings it into the settings.
+// A reserved module hears of the width at once. The host verifies the task before it is reserved again, which brings it into the settings.
 bool tBRXCartridgeDIODeviceExpert::commit(iAttribute& attribute, tStatus2& status) {
   if (attribute.getID() != kModuleLineFilterWidth || !filters.hasFiltersPerLine()) return false;
-  if (task->canPerformControlOperations(status)) filters.sendLineCounts(channels.getAll(), lineRequestID.getValue(status), status);
-  return true;
+  if (!task->canPerformControlOperations(status)) return true;
+  filters.sendLineCounts(channels.getAll(), lineRequestID.getValue(status), status);
+  return status.isFatal();
 }
 
 u32 tBRXCartridgeDIODeviceExpert::ask(u32 request, tStatus2& status) {

@@ -241,6 +241,24 @@ TEST(filtersOfSerialLines, reachTheRunningModuleWhichTellsItsStatus) {
   EXPECT_EQ(task.getChannel(kModuleLineFilterWidth), 1.0);
 }
 
+TEST(filtersOfSerialLines, changeWithoutTakingACommittedTaskDown) {
+  tLineWorld world({kSerial});
+  tLineTask task(kDigitalOutput, {u"Dev1Bank1/port0"});
+  task.useClock(2);
+  task.write({1, 2});
+  ASSERT_EQ(task.commit(), "0");
+  tRecorder recorder;
+  task.setChannel(kModuleLineFilterWidth, 1.0);
+  ASSERT_EQ(task.start(), "0");
+  EXPECT_THAT(takeLineRequests(recorder), StartsWith("port 422, fifo 4100"));
+
+  ASSERT_EQ(task.stop(), "0");
+  task.task->unreserve(task.status);
+  ASSERT_EQ(task.commit(), "0");
+  EXPECT_EQ(task.settings<tBRXChassisImmedDigSettings>().filterCounts[0], 50u);
+  EXPECT_EQ(task.getChannel(kModuleLineFilterWidth), 1.0);
+}
+
 TEST(filtersOfSerialLines, mustAgreeOnTheModule) {
   tLineWorld world({kSerial});
   tLineTask task(kDigitalOutput, {u"Dev1Bank1/port0/line0", u"Dev1Bank1/port0/line1"});
