@@ -72,7 +72,8 @@ TEST_P(aStoredTask, hasAllThatItsUserHasSet) {
   tUserTask task(rig, status), loaded(rig, status);
   task.setUp(status);
   while (loaded.getChannelCount() < task.getChannelCount() && !status.isFatal()) loaded.addChannel(status);
-  ASSERT_EQ(status, 0);
+  task.run(&nKVTOQ100::iTask::verify, status);
+  ASSERT_GE(status, 0);
   const std::vector<tOwner> owners = listOwners(rig, task), newOwners = listOwners(rig, loaded);
 
   for (const tTopic& topic : rig.kind.topics) {

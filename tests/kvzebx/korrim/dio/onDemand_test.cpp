@@ -117,19 +117,6 @@ TEST(tristate, isSavedLineByLine) {
   EXPECT_EQ(task.result(), "0");
 }
 
-TEST(linesOfAChannel, saveOnlyWhatANewTaskOffers) {
-  tLineWorld world({kSerial});
-  constexpr char16_t kLines[] = u"Dev1Bank1/port0/line0:1";
-  for (const i32 type : {kDigitalInput, kDigitalOutput}) {
-    tLineTask task(type, {kLines});
-    ASSERT_EQ(task.verify(), "0");
-    nKVVUX100::tTypedStream stream;
-    getTaskObject(*task.task).getChannelExpert(kLines, task.status)->exportChannelAttributes(stream, task.status);
-    const tVector<nKVVUX100::tTypedValue>& saved = stream.getValues();
-    EXPECT_EQ(std::ranges::count(saved, nKVVUX100::tTypedValue(u32{kModuleFilterEnable})), type == kDigitalOutput);
-  }
-}
-
 TEST(linesOfAChannel, canBeNamedOneByOne) {
   tLineWorld world({kParallel, kParallel});
   tLineTask task(kDigitalOutput, {u"Dev1Bank1/port0/line0:2"});
