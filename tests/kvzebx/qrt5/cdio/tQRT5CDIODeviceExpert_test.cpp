@@ -4,6 +4,7 @@
 #include "expertInterfaces.h"
 #include "kvpuqdr/tDMATransferSettings.h"
 #include "kvqyel/expressions.h"
+#include "kvvux/typedStreams.h"
 #include "tLineTask.h"
 
 namespace nHostTest {
@@ -210,6 +211,16 @@ TEST(deviceWithAPort, offersNoInputBelowAClockedOutput) {
   EXPECT_TRUE(isOffered());
   task.useClock(2);
   EXPECT_FALSE(isOffered());
+}
+
+TEST(deviceWithAPort, savesTheLinesThatDriveNothing) {
+  tLineWorld world({}, tLineProducts::kDeviceWithPort);
+  tLineTask task(kDigitalOutput, {u"Dev1/port0"});
+  task.setChannel(kLineTristate, 1);
+  nKVVUX100::tTypedStream saved;
+  getTaskObject(*task.task).getChannelExpert(u"Dev1/port0", task.status)->exportChannelAttributes(saved, task.status);
+  EXPECT_THAT(saved.getValues(), testing::Contains(nKVVUX100::tTypedValue(u32{kLineTristate})));
+  EXPECT_EQ(task.result(), "0");
 }
 
 TEST(deviceWithAPort, refusesWhatItsRecordsDoNotAllow) {
