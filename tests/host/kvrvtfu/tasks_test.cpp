@@ -654,13 +654,28 @@ TEST_F(tTasksOnTheKernelSide, FillTheBufferOfAClockedOutputBeforeItsStart) {
 TEST_F(tTasks, NullBridges) {
   tTask* task = createTask(u"Dev1Bank1/ai0:1", kVoltage, kAnalogInput);
   setAttribute(task, kBridgeInitialVoltage, 0.25, status);
+  auto* toRead = nKVVIQ200::castToAttribute<tVector<tCIWString>>(getReadAttributePtr(task, kChannelsToRead, status), status);
+  toRead->setAndCommit(nKVVIQ200::kStateUser, {u"Dev1Bank1/ai0"}, status);
   auto* nulling = nKVVUX100::newInstanceAs<nKVWEZ100::iBridgeNullCalibration>("nKVWEZ100::tSoftwareBridgeNullCalibration", status);
-  nulling->perform(task, {u"Dev1Bank1/ai1"}, status);
-  tVector<iAttribute*> attributes;
-  getChannelAttributeList(task, kBridgeInitialVoltage, {}, attributes, status);
-  std::vector<f64> voltages;
-  for (iAttribute* one : attributes) voltages.push_back(nKVVIQ200::castToAttribute<f64>(one, status)->getValue(status));
-  EXPECT_THAT(voltages, ElementsAre(0.25, 0.0));
+  const auto null = [&](const tVector<tCIWString>& channels) {
+    tStatus2 own;
+    nulling->perform(task, channels, own);
+    std::vector<f64> zeros;
+    for (const char16_t* name : {u"Dev1Bank1/ai0", u"Dev1Bank1/ai1"})
+      getTaskChannelAttribute(task, {tCIWString(name)}, kBridgeInitialVoltage, zeros.emplace_back(), status);
+    return std::pair(own.getCode(), zeros);
+  };
+  EXPECT_EQ(null({u"Dev1Bank1/ai1"}), std::pair(0, std::vector{0.25, 1e6}));
+  EXPECT_EQ(toRead->getCoercedValue(), (tVector<tCIWString>{u"Dev1Bank1/ai0"}));
+  EXPECT_EQ(null({}), std::pair(0, std::vector{0.0, 1e6}));
+
+  setAttribute(task, kBridgeInitialVoltage, 0.25, status);
+  task->start(status);
+  EXPECT_EQ(null({}), std::pair(-200557, std::vector{0.25, 0.25}));
+  f64 first = -1;  // the samples of a running task are its user's
+  nKVQYRL100::tInterleavedInputScalingStrategy<f64> strategy(nKVQYRL100::iScaler::kScaledF64, &first);
+  task->getReader(status)->read(kScaledSamples, 1, strategy, nullptr, nullptr, status);
+  EXPECT_EQ(first, 0.0);
   nKVVUX100::deleteObject(nulling, status);
 }
 }

@@ -180,7 +180,15 @@ TEST(bridgeNulling, rewritesOnlyQuarterBridges) {
   EXPECT_EQ(nullBridges(task, all), "0");
   for (const auto& [place, volts] : {std::pair(0, 0.0), {1, 1.5}, {2, 1.65}}) EXPECT_EQ(task.get(kBridgeInitialVoltage, {all[place]}), volts);
 
-  task.set(kExcitationActualValue, 0, {all[1]});
+  struct : nKVVIQ200::iAttributeRetrievalStrategy {
+    void retrieve(nKVVIQ200::iAttribute& attribute, tStatus2& status) override {
+      static_cast<tAttribute<f64>&>(attribute).setCoercedValue(volts, status);
+    }
+    f64 volts = 3;
+  } excitation;
+  task.set(kExcitationActualValue, excitation.volts, {all[1]});
+  task.ofChannel(u"ai1", kExcitationActualValue).setRetrievalStrategy(&excitation);
+  task.world.hardware.getModule(task.world.modules[0]).inputs[1].signal = [&](f64) { return excitation.volts = 0; };  // fails while it is measured
   EXPECT_EQ(nullBridges(task, all), "-201182");
   EXPECT_EQ(task.ofChannel(u"ai2", kBridgeInitialVoltage).getCoercedValue(), 0);
 }
