@@ -1,5 +1,5 @@
 // The yearly calibration of a bank: a known voltage is measured, and if it reads right the bank keeps the date and the temperature.
-// The banks of the family can be verified like this, but not adjusted.
+// Only the bank of an OV-P4420 can be verified like this; those of the other devices refuse the opening with -200445.
 #include <ctime>
 #include "example.h"
 #include "kvwez/calibrationData.h"
@@ -11,7 +11,7 @@ using nKVVUX100::classOf, nKVVUX100::objectCast;
 int main() {
   constexpr f64 kReference = 0.05, kRoomTemperature = 21;
   constexpr i32 kStore = 0, kDiscard = 1;
-  constexpr u32 kExternalCalibration = 1;
+  constexpr u32 kLastExternal = 1;  // 0: the last self-calibration
 
   tHost host;
   tStatus2& status = host.status;
@@ -41,10 +41,10 @@ int main() {
   entry.setValue(kReferenceValue, kRoomTemperature, status);
   auto* collector = objectCast<iCalibrationDataCollector>(manager->queryInterface(classOf<iCalibrationDataCollector>(), status), status);
   if (collector) collector->collectData(entry, status);
-  manager->closeExternalCalibration(hasPassed ? kStore : kDiscard, session, status);
+  manager->closeExternalCalibration(hasPassed && !status.isFatal() ? kStore : kDiscard, session, status);  // closes also after an error
 
-  const std::time_t time = manager->getCalibrationDateAndTime(kExternalCalibration, status).seconds - kSecondsFrom1904To1970;
-  const f64 temperature = manager->getCalibrationTemperature(kExternalCalibration, status);
+  const std::time_t time = manager->getCalibrationDateAndTime(kLastExternal, status).seconds - kSecondsFrom1904To1970;
+  const f64 temperature = manager->getCalibrationTemperature(kLastExternal, status);
   char date[32] = "";
   std::strftime(date, sizeof date, "%Y-%m-%d", std::gmtime(&time));
   std::printf("The bank now tells that it was calibrated on %s, at %g °C, and is due in %u months.\n", date, temperature,

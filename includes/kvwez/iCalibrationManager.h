@@ -8,8 +8,8 @@ using nKVVUX100::tClass;
 using nKVVUX100::tObject;
 
 // Calibrates one device, and tells of its last calibration. A user opens a calibration, asks `queryInterface` for the points to apply and for the
-// collector, has each point collected, and closes. Give each call a clean status: after an error not even the closing is done. What the product
-// can't do: -200445.
+// collector, has each point collected, and closes. What the product can't do: -200445. Give each call a clean status: after an error it does nothing.
+// Only the closing differs: the manager of the family's banks closes all the same, and then action 0 still stores the date.
 class iCalibrationManager : public virtual tObject {
  public:
   // One at a time. The handle holds until the closing, which sets it to 0.

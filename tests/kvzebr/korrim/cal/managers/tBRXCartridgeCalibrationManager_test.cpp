@@ -289,6 +289,11 @@ TEST(tBRXCartridgeCalibrationManager, verifiesTheBanksOfTheFamily) {
   EXPECT_EQ(user.manager->getCalibrationInterval(user.status), 12);
   EXPECT_EQ(codeOfCall([&](tStatus2& status) { user.manager->getCalibrationTemperature(2, status); }), -200445);
 
+  EXPECT_THAT((std::vector{user.open(), enter(22)}), Each(0));
+  user.status.setCode(-50405, "test");  // of a step before the closing, which stores all the same
+  user.manager->closeExternalCalibration(0, user.handle, user.status);
+  EXPECT_EQ(std::pair(user.handle, user.manager->getCalibrationTemperature(1, user.status = {})), std::pair(0u, 22.0));
+
   user.module.eeprom[kExternalTable + 3] ^= 1;  // the bank reads right by its other table, and shall go on to
   const tVector<u8> before = user.module.eeprom;
   EXPECT_THAT((std::vector{user.open(), user.close(0)}), ElementsAre(200046, -200157));
