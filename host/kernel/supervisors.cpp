@@ -265,7 +265,10 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
  public:
   using tKernelSupervisor::tKernelSupervisor;
   nKVQYRL100::iInputStream* getInputStream(tStatus2& status) override { return status.isFatal() ? nullptr : this; }
-  void reserve(tStatus2&) override { scan.reset(); }  // settings change only before this
+  void reserve(tStatus2& status) override {
+    scan.reset();  // settings change only before this
+    tKernelSupervisor::reserve(status);
+  }
   u64 read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) override {
     tSimulatedHost::checkReachable(findSourceDevice(), status);
     if (status.isFatal()) return 0;
@@ -395,7 +398,10 @@ struct tSupervisorKind {
 };
 enum tTimingEngine : u16 { kEngine0, kEngine1, kAnalogInputEngine };
 constexpr tSupervisorRole makeSubsystemRole(tTimingEngine unlessNamed) {
-  return {.isSubsystem = true, .startsDevice = true, .engines = {kTimingEngineInUse, {kAnalogInputEngine, kEngine0, kEngine1}, unlessNamed}};
+  return {.isSubsystem = true,
+          .takesAnalogEngine = unlessNamed == kAnalogInputEngine,
+          .startsDevice = true,
+          .engines = {kTimingEngineInUse, {kAnalogInputEngine, kEngine0, kEngine1}, unlessNamed}};
 }
 constexpr tSupervisorKind kKinds[] = {
     {"nKVOVR100::tBRXCartridgeEEPROMSupervisor", &make<tEEPROMSupervisor>},

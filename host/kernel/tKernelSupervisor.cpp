@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "kvgufu/clock.h"
+#include "kvgufu/text.h"
+#include "kvjoxt/hardwareErrors.h"
 #include "kvqrt5r/tCounterSettings.h"
 
 namespace nHostTest {
@@ -66,6 +68,33 @@ void tKernelSupervisor::updateSettings(const iPrimitiveSettings& newSettings, tS
     if (!device.isNull()) break;
   }
   if (const auto* counter = getSettings<nKVQRT5R100::tCounterSettings>()) device = counter->identifier.device.value;  // no wire form
+}
+
+// Of all that settings name, runtimes share the rest: those for EEPROMs, sensors and LEDs use the processor and the bus of a running task.
+std::optional<tResource> tKernelSupervisor::findResource() const {
+  if (role.takesAnalogEngine) return tResource{device, "engine for analog inputs"};
+  if (const auto* counter = getSettings<nKVQRT5R100::tCounterSettings>()) return tResource{device, "counter", counter->identifier.index.value};
+  constexpr std::pair<std::string_view, std::string_view> kNames[] = {{"InputSubsystem", "inputs"}, {"brxChassisWatchdogTimer", "watchdog"}};
+  for (const auto& identifier : fields.identifiers)
+    for (const auto& [kind, name] : kNames)
+      if (identifier.kind.value.view() == kind && identifier.index.value != -1 && !role.isSubsystem) return tResource{device, name};
+  return std::nullopt;
+}
+
+void tKernelSupervisor::reserve(tStatus2& status) {
+  if (status.isFatal()) return;
+  const std::lock_guard lock(host->mutex);
+  const std::optional<tResource> wanted = findResource();
+  if (!wanted || std::ranges::none_of(host->supervisors, [&](const tKernelSupervisor* other) { return other->taken == wanted; })) {
+    taken = wanted;
+    return;
+  }
+  const tWString number = wanted->number < 0 ? tWString() : formatWide(" %d", wanted->number);
+  nKVJOXT100::refuseTaken(toWide(wanted->name) + number, wanted->device, kComponent, status);
+}
+void tKernelSupervisor::unreserve(tStatus2&) {
+  const std::lock_guard lock(host->mutex);
+  taken.reset();
 }
 
 void tKernelSupervisor::control(u32 code, tBlock* request, tBlock* reply, tStatus2& status) {

@@ -10,10 +10,17 @@ struct tEngineAnswers {  // to the request that asks which engine or generator i
   u16 byIndex[3] = {};
   u16 otherwise = 0;  // the settings leave the choice to the driver
 };
-struct tSupervisorRole {      // what a class of supervisor is to its device
-  bool isSubsystem = false;   // runs from code 4100 on, since triggers come at once here; all others wait for code 2
-  bool startsDevice = false;  // timestamps tell its start
+struct tSupervisorRole {           // what a class of supervisor is to its device
+  bool isSubsystem = false;        // runs from code 4100 on, since triggers come at once here; all others wait for code 2
+  bool takesAnalogEngine = false;  // of the device, which has one
+  bool startsDevice = false;       // timestamps tell its start
   tEngineAnswers engines = {};
+};
+struct tResource {  // hardware that only one runtime can have
+  tGUID device;
+  std::string_view name;
+  i32 number = -1;  // -1: the device has one
+  friend bool operator==(const tResource&, const tResource&) = default;
 };
 
 class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all settings and codes; others add what they answer
@@ -24,6 +31,8 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
     updateSettings(newSettings, status);
   }
   void updateSettings(const nKVWAJ100::iPrimitiveSettings& newSettings, tStatus2& status) override;
+  void reserve(tStatus2& status) override;
+  void unreserve(tStatus2&) override;
   void control(u32 code, tBlock* request, tBlock* reply, tStatus2& status) override;
 
   // For others, with the host locked.
@@ -50,6 +59,7 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
   const std::shared_ptr<tSimulatedHost> host;
 
  private:
+  std::optional<tResource> findResource() const;
   void start();
   u16 findEngine() const;
 
@@ -60,6 +70,7 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
   u32 id = kAllOnes;
   tGUID device;
   u32 index = kAllOnes;  // of the identifier that names the device
+  std::optional<tResource> taken;
   bool hasStarted = false, hasStopped = false;
   u32 startCount = 0;
   i64 startTime = 0;

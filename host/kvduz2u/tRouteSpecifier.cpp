@@ -1,10 +1,11 @@
 #include "kvduz/tRouteSpecifier.h"
+#include <algorithm>
 #include <atomic>
 #include <memory>
 #include <mutex>
 #include "kvduz/iTerminalUtilities.h"
 #include "kvgufu/hostTest.h"
-#include "kvjoxt/reportables.h"
+#include "kvjoxt/hardwareErrors.h"
 
 namespace nKVDUZ220 {
 using nKVJOXT100::tStatus2;
@@ -27,6 +28,25 @@ struct tRoutes {
 tRoutes& getRoutes() {
   static tRoutes& routes = *new tRoutes;  // used until the process ends
   return routes;
+}
+
+// Tells whether the route drives this terminal. One whose signal is there already doesn't.
+bool drives(const tRoute& route, const tCIWString& terminal) {
+  return route.source != terminal && std::ranges::count(route.destinations, terminal) > 0;
+}
+bool isLine(const tCIWString& terminal) {
+  constexpr std::u16string_view kPrefix = u"PFI";
+  const std::u16string_view name = terminal.view().substr(terminal.rfind(u'/') + 1).substr(0, kPrefix.size());
+  return compareCaseInsensitiveW(name.data(), name.data() + name.size(), kPrefix.data(), kPrefix.data() + kPrefix.size()) == 0;
+}
+
+// Refuses a line that has another source. The terminals inside a device aren't checked.
+void checkLines(const tRoute& wanted, tStatus2& status) {
+  for (const tCIWString& terminal : wanted.destinations) {
+    const auto isRival = [&](const tConnection& one) { return one.route.source != wanted.source && drives(one.route, terminal); };
+    if (!isLine(terminal) || !drives(wanted, terminal) || std::ranges::none_of(getRoutes().connections, isRival)) continue;
+    nKVJOXT100::refuseTaken(terminal, {}, kComponent, status);
+  }
 }
 
 tCIWString qualify(const tCIWString& terminal, const tGUID& device, tStatus2& status) {
@@ -115,6 +135,7 @@ class tRouteSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // makes and 
     tRoute made = route;
     checkRoute(made, status);
     const std::lock_guard guard(getRoutes().lock);
+    checkLines(made, status);
     tryAllocating(status, [&] { getRoutes().connections.push_back({this, std::move(made)}); });
   }
 

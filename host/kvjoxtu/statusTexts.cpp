@@ -8,6 +8,7 @@ struct tStatusText {
   const char* text;
 };
 constexpr tStatusText kTexts[] = {
+    {-299002, "Another task has this hardware; stop and unreserve it first"},
     {-229651, "Line attribute asked of a channel"},
     {-225349, "No data for this context"},
     {-223752, "Channel type neither input nor output"},

@@ -3,6 +3,8 @@
 #include <atomic>
 #include <thread>
 #include "askDevice.h"
+#include "describeStatus.h"
+#include "kvqyai/watchdog.h"
 #include "tAcquisition.h"
 #include "tTestWorld.h"
 
@@ -65,6 +67,50 @@ TEST(twoTasks, runWhileOneIsAbortedAndTheirDevicesAreAsked) {
     });
   }
   EXPECT_EQ(runOnce(aborted, 0), kSamples);
+}
+
+TEST(twoTasks, cannotHaveTheSameHardware) {
+  constexpr u32 kP4410 = 0x7945;
+  constexpr f64 kVolts = 1.5;
+  const tLentObjects lent;
+  tSimulatedHardware hardware;
+  const tConfiguredDevice configured = hardware.addDevice(u"Dev1", kP4410);
+  hardware.getModule(configured.banks[0]).inputs[0].signal = makeSteady(kVolts);
+  tStatus2 status;
+  hardware.open(status);
+
+  const auto makeWatchdog = [&] {
+    nKVQYAI100::tTask* task = nullptr;
+    MAPICreateWatchdogTask(task, u"", u"Dev1", u"", status);
+    return tHandle<&destroyHiddenTask>(task);
+  };
+  tAcquisition input(u"Dev1Bank1/ai0"), ofOtherBank(u"Dev1Bank2/ai0");
+  for (tAcquisition* task : {&input, &ofOtherBank}) task->setClock(1000);
+  const auto watchdog = makeWatchdog(), otherWatchdog = makeWatchdog();
+  tHiddenTask counters[3];
+  for (u32 i = 0; i < 3; ++i) {
+    counters[i] = tHiddenTask(u"", u"", status);
+    counters[i].addChannels(i < 2 ? u"Dev1/_ctr1" : u"Dev1/_ctr2", kCounterInput, kCountEdges, status);
+  }
+  const struct {
+    nKVQYAI100::tTask *first, *second;
+    const char* resource;
+  } rivals[] = {{input.task.get(), ofOtherBank.task.get(), "engine for analog inputs"},
+                {watchdog.get(), otherWatchdog.get(), "watchdog"},
+                {counters[0].get(), counters[1].get(), "counter 1"}};
+  for (const auto& pair : rivals) pair.first->start(status);
+  counters[2].run(&iTask::start, status);
+  ASSERT_EQ(describe(status), "0");
+  for (const auto& [first, second, resource] : rivals) {
+    second->start(status);
+    EXPECT_EQ(describe(std::exchange(status, {})), "-299002 1=" + std::string(configured.device.toString()) + ", 409=" + resource);
+  }
+  EXPECT_NEAR(input.read(1, 1).at(0), kVolts, 1e-5);
+  for (const auto& [first, second, resource] : rivals) {
+    first->unreserve(status);
+    second->start(status);
+    EXPECT_EQ(describe(std::exchange(status, {})), "0") << resource;
+  }
 }
 }
 }

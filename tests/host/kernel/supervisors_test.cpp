@@ -3,6 +3,7 @@
 #include "kernel/tSimulatedHardware.h"
 #include "kernel/wireForms.h"
 #include "kvgufu/clock.h"
+#include "kvjoxt/hardwareErrors.h"
 #include "kvjwr/digitalSettings.h"
 #include "kvpuqdr/tDMATransferSettings.h"
 #include "kvpuqrl/tUserKernelProxyPrimitiveSettings.h"
@@ -51,16 +52,17 @@ struct kernelSupervisors : testing::Test {
     settings.values = values;
     return add(settings, supervisor);
   }
-  static tVector<tTypedValue> join(const tVector<tTypedValue>& before, const tGUID& device, const tVector<tTypedValue>& behind, i32 index = 0) {
+  static tVector<tTypedValue> join(const tVector<tTypedValue>& before, const tGUID& device, const tVector<tTypedValue>& behind, i32 index = 0,
+                                   const tNString& kind = "kind") {
     tVector<tTypedValue> values = before;
     for (u32 i = 0; i < 4; ++i) values.push_back(device.getWord(i));
-    values.push_back(tNString("kind"));
+    values.push_back(kind);
     values.push_back(index);
     values.insert(values.end(), behind.begin(), behind.end());
     return values;
   }
-  u32 addOnDevice(const char* supervisor, i32 index = 0) {  // with settings that tell no more than an identifier
-    return add("nKVOVR100::tBRXCartridgeRemovalSettings", supervisor, join({}, dev.device, {}, index));
+  u32 addOnDevice(const char* supervisor, i32 index = 0, const tNString& kind = "kind") {  // with settings that tell no more than an identifier
+    return add("nKVOVR100::tBRXCartridgeRemovalSettings", supervisor, join({}, dev.device, {}, index, kind));
   }
   u32 addTimestamp() {  // 100 ns a tick
     return add("nKVOVR100::tChassisCorratTimestampSettings", "nKVOVR100::tChassisCorratTimestampSupervisor", join({u64{0}}, dev.device, {u32{100}}));
@@ -112,6 +114,29 @@ TEST_F(kernelSupervisors, checkSettingsAndRequests) {
   EXPECT_EQ(ask(id, 472), 1u);
   add("nKVOVR100::tBrindleBatchSettings", "nKVOVR100::tBrindleBatchSupervisor", {i32{1}});
   EXPECT_EQ(takeStatus(), -50150);
+}
+
+TEST_F(kernelSupervisors, shareAllButTheInputsOfABank) {
+  const struct {
+    const char* kind;
+    i32 index, result;
+  } cases[] = {{"brxCartridgeProcessor", 0, 0}, {"InputSubsystem", -1, 0}, {"InputSubsystem", 0, nKVJOXT100::kHardwareTaken}};
+  nKVWAJ110::iRuntime *const first = runtime, *const second = nKVWAJ110::tRuntimeFactory::createRuntime("", status);
+  for (const auto& [kind, index, result] : cases) {
+    for (nKVWAJ110::iRuntime* one : {first, second}) {
+      runtime = one;
+      addOnDevice("nKVOVR100::tBaseAISubsystemSupervisor", index, kind);
+    }
+    first->reserve(status);
+    EXPECT_EQ(takeStatus(), 0);
+    second->reserve(status);
+    EXPECT_EQ(takeStatus(), result) << kind << index;
+    for (nKVWAJ110::iRuntime* one : {first, second}) one->unreserve(status);
+    second->reserve(status);
+    EXPECT_EQ(takeStatus(), 0);
+    second->unreserve(status);
+  }
+  nKVWAJ110::tRuntimeFactory::destroyRuntime(first, status);  // the fixture ends the other one
 }
 
 TEST_F(kernelSupervisors, keepTheMemoriesOfAModule) {

@@ -2,6 +2,7 @@
 #include <thread>
 #include "kvduz/iTerminalUtilities.h"
 #include "kvduz/tTerminalOperationSpecifier.h"
+#include "kvjoxt/hardwareErrors.h"
 #include "kvwaj/hostTest.h"
 #include "kvzodcf/hostTest.h"
 
@@ -100,6 +101,36 @@ TEST_F(tRouteTest, ConnectsTerminalsFromCommitToRelease) {
   route.compile(status);
   manager.apply(status);
   manager.perform(commit, status);  // ends with the runtime
+  EXPECT_EQ(takeCode(), 0);
+}
+
+TEST_F(tRouteTest, GivesALineOneSource) {
+  const struct {
+    const char16_t *source, *destination;
+    const char* report;  // null: it is made
+  } cases[] = {{u"ai/StartTrigger", u"PFI0", nullptr},
+               {u"/dev1/ai/starttrigger", u"PFI0", nullptr},
+               {u"ai/SampleClock", u"pfi0", "409=\"/Dev1/pfi0\""},
+               {u"PFI0", u"PFI0", nullptr},  // it is there already
+               {u"ai/SampleClock", u"PFI1", nullptr},
+               {u"PFI1", u"ai/PauseTrigger", nullptr},
+               {u"PFI0", u"ai/PauseTrigger", nullptr}};
+  std::vector<std::unique_ptr<tRouteSpecifier>> routes;
+  for (const auto& [source, destination, report] : cases) {
+    tRouteSpecifier& route = *routes.emplace_back(std::make_unique<tRouteSpecifier>());
+    route.initialize(&manager, status);
+    route.setDefaultDevice(device, status);
+    route.setSource(source, status);
+    route.setDestination(destination, status);
+    route.compile(status);
+    manager.apply(status);
+    EXPECT_EQ(takeCode(), 0);
+    manager.perform(route.getCommitControlOperation(status), status);
+    EXPECT_EQ(std::string(status.getDescription() ? status.getDescription()->toText().c_str() : ""), report ? report : "");
+    EXPECT_EQ(takeCode(), report ? nKVJOXT100::kHardwareTaken : 0);
+  }
+  for (const u32 i : {0, 1}) manager.perform(routes[i]->getUncommitControlOperation(status), status);
+  manager.perform(routes[2]->getCommitControlOperation(status), status);
   EXPECT_EQ(takeCode(), 0);
 }
 
