@@ -72,6 +72,7 @@ tBRXCartridgeCIChannelExpert::~tBRXCartridgeCIChannelExpert() {
 }
 
 iAttribute* tBRXCartridgeCIChannelExpert::queryChannelAttributePtr(u32 id, tStatus2& status) {
+  if (id == kCounterUsage) return status.isFatal() ? nullptr : &terminal.usage;  // whatever it is, so that it can be set back
   const auto* row = std::ranges::find(kMeasurements, terminal.usage.getValue(status), &tMeasurementRow::usage);
   if (row == std::end(kMeasurements))
     status.setCode(kErrorCodeOutOfRange, "kvovru");

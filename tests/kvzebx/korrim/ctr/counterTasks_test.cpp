@@ -224,11 +224,13 @@ TEST_F(counterTasks, armAllModulesFromWhereverTheSourceIsNow) {
 TEST_F(counterTasks, measureOnlyWhatTheyWereMadeFor) {
   tCounterTask task(u"Dev1Bank1/ctr0");
   ASSERT_RUNS(task, verify);
-  task.set(kCounterUsage, kFrequency);
-  EXPECT_THAT(refusal(task), AllOf(StartsWith("-200077 43=property 6304, 36="), HasSubstr("0=\"Dev1Bank1/ctr0\"")));
-  task.set(kCounterUsage, kCountEdges);
   sendWords(world, {1234});
-  EXPECT_THAT(task.read(), ElementsAre(1234));
+  for (const i32 usage : {kFrequency, kVoltage}) {
+    task.set(kCounterUsage, usage);
+    EXPECT_THAT(refusal(task), AllOf(StartsWith("-200077 43=property 6304, 36="), HasSubstr("0=\"Dev1Bank1/ctr0\"")));
+    task.set(kCounterUsage, kCountEdges);
+    EXPECT_THAT(task.read(), ElementsAre(1234)) << task.takeError();
+  }
 }
 
 TEST_F(counterTasks, refuseAnArmStartThatTheModuleCannotTake) {
