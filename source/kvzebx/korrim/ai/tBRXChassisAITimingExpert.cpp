@@ -115,7 +115,7 @@ void tBRXChassisAITimingExpert::analyze(bool selectsTriggers, tStatus2& status) 
   tellModulesTheTiming(status);
   checkPauseSupport(status);
   if (selectsTriggers) triggers.selectSubExperts(status);
-  timestamps.analyze(status);
+  commonTime.timestamps.analyze(status);
   selectTransferMode(status);
   resolveRetriggering(status);
 
@@ -242,19 +242,20 @@ void tBRXChassisAITimingExpert::compileTiming(tStatus2& status) {
 void tBRXChassisAITimingExpert::refuseTimestampsInPerChannelMode(tStatus2& status) {
   if (!isPerChannelMode || !getChassisRecord().timeSync) return;
   for (const tTimestampRow& row : kTimestampRows)
-    if (const tAttribute<u32>& enable = timestamps.find(row.event)->enable; isSetByUser(enable) && enable.getRequestedValue() != 0)
+    if (const tAttribute<u32>& enable = commonTime.timestamps.find(row.event)->enable; isSetByUser(enable) && enable.getRequestedValue() != 0)
       tError(kErrorConflictingAttributes)
           .property(kInputTransferCondition, kUsageListedProperty)
           .enumeration(kInputTransferCondition, kPerChannelMode, kUsageConflictingValue)
           .property(row.enable, kUsageHeader)
           .enumeration(row.enable, static_cast<i32>(enable.getRequestedValue()))
           .raise(status);
-  timestamps.find(kSampleClockEvent)->enable.setCoercedValue(0, status);  // on by default
+  commonTime.timestamps.find(kSampleClockEvent)->enable.setCoercedValue(0, status);  // on by default
 }
 
 void tBRXChassisAITimingExpert::describeStream(tInputStream& stream, tStatus2& status) {
   tChassisInputTimingExpert::describeStream(stream, status);
-  if (timestamps.find(kSampleClockEvent)->isEnabled()) stream.timestampRead = timestamps.getReadOperation(kSampleClockEvent, status);
+  if (commonTime.timestamps.find(kSampleClockEvent)->isEnabled())
+    stream.timestampRead = commonTime.timestamps.getReadOperation(kSampleClockEvent, status);
   if (!isPerChannelMode) return;
   // The modules have cut each record already.
   stream.isPerChannelMode = true;
@@ -281,29 +282,29 @@ bool tBRXChassisAITimingExpert::transfersBeforeTiming(tStatus2& status) const {
 }
 
 // Deferred routes come after the primitives that they ask, and leave before them.
-void tBRXChassisAITimingExpert::addCommittedParts(u32 code, tControlList& list, tStatus2& status) {
+void tBRXChassisAITimingExpert::addCommittedParts(u32 code, tControlList& list) {
   const bool isTimed = hasTimedSyncPulse();
   const tRouting *pulseFirst = &pulseRouting[0], *pulseSecond = &pulseRouting[1];
   if (code == kControlUncommit) std::swap(pulseFirst, pulseSecond);  // these two leave in the order in which they came
-  list.addNested(code, sampleClock, isTimed ? &pulseTimeTrigger : nullptr, isTimed ? &pulseTimeRouting : nullptr, triggers, timestamps,
-                 getStartTimeRouting(status), pulseExportRoute, pulseType.getRequestedValue() != kTime ? &pulseSourceRoute : nullptr,
-                 timerTimebaseRoute, generator, engineRouting[1], engineRouting[0], pulseFirst, pulseSecond, filterLines);
+  list.addNested(code, sampleClock, isTimed ? &pulseTimeTrigger : nullptr, isTimed ? &pulseTimeRouting : nullptr, triggers, commonTime.timestamps,
+                 commonTime.startRouting, pulseExportRoute, pulseType.getRequestedValue() != kTime ? &pulseSourceRoute : nullptr, timerTimebaseRoute,
+                 generator, engineRouting[1], engineRouting[0], pulseFirst, pulseSecond, filterLines);
 }
 
 void tBRXChassisAITimingExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   tControlList list(adder, status);
   const auto* timedPulse = hasTimedSyncPulse() ? &pulseTimeTrigger : nullptr;
   if (code == kControlPreStart) {
-    list.add(triggers.start, code).add(triggers.start, kControlStart).add(timestamps, code);
+    list.add(triggers.start, code).add(triggers.start, kControlStart).add(commonTime.timestamps, code);
     list.add(timedPulse, code).add(timedPulse, kControlStart);
     list.add(generator, code).add(timer, code).add(timer, kControlStart);
   } else if (code == kControlStop) {
-    list.add(timer, code).add(timedPulse, kControlPostStop).add(timestamps, kControlPostStop).add(triggers.start, kControlPostStop);
+    list.add(timer, code).add(timedPulse, kControlPostStop).add(commonTime.timestamps, kControlPostStop).add(triggers.start, kControlPostStop);
   } else if (code == kControlPostStop) {
     list.add(timer, code).add(generator, code);
   } else {
     if (code == kControlUncommit) list.add(timer, code);
-    addCommittedParts(code, list, status);
+    addCommittedParts(code, list);
   }
 }
 

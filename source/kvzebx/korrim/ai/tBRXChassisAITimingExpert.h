@@ -69,7 +69,7 @@ class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtu
   void checkPauseSupport(tStatus2& status);
   void passOnTimebaseExports(tStatus2& status);
   void refuseTimestampsInPerChannelMode(tStatus2& status);
-  void addCommittedParts(u32 code, tControlList& list, tStatus2& status);  // at commit and uncommit
+  void addCommittedParts(u32 code, tControlList& list);  // at commit and uncommit
 
   // The per-channel mode.
   struct tModeNeeds;

@@ -145,7 +145,7 @@ void tBRXChassisAITimingExpert::commitTimedSyncPulse(tStatus2& status) {
   tRouteEnds in = describePulseImport(status);
   pulseTimeTrigger.compile(in, status);
   context.compileRoute(pulseSourceRoute, 0, std::move(in), status);
-  checkSyncPulseBeforeStart(attributes, syncDomain.isOwn(), status);
+  checkSyncPulseBeforeStart(attributes, commonTime.domain.isOwn(), status);
   pulseTimeRouting.commit(status, kUpdateFlagSet);
 }
 

@@ -50,7 +50,7 @@ std::optional<T> findLargest(const tOutputModuleList& modules, tAttributeKey<T> 
 }
 }
 
-tBRXChassisAOTimingExpert::tBRXChassisAOTimingExpert() : timestamps(kTimestampRows, {.commitsRouteFirst = true}) {}
+tBRXChassisAOTimingExpert::tBRXChassisAOTimingExpert() : commonTime({.timestamps = kTimestampRows, .order = {.commitsRouteFirst = true}}) {}
 
 void tBRXChassisAOTimingExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals,
                                            tStatus2& status) {
@@ -66,7 +66,7 @@ void tBRXChassisAOTimingExpert::initialize(iTaskFacade* newTask, const tDeviceId
   attributes.add(std::tie(sampleRate, maximumRate, sampleClockTerminal, samplesPerChannel, sampleMode, timingType, isClockedOnDemand,
                           allowsDefaultRate, segment, syncRole, watchdogInteraction, pulseCoordinator, startCoordinator, transferBlockSize),
                  status);
-  syncDomain.initialize(task, *chassis, attributes, status);
+  commonTime.initialize(task, *chassis, *this, attributes, status);
   controller.initialize(task, chassis->device, {getRecord().timingControllerSupervisor, kOutputTimingKind}, status);
   controller.getSettings().isSimulated = chassis->isSimulated;
 
@@ -79,12 +79,9 @@ void tBRXChassisAOTimingExpert::initialize(iTaskFacade* newTask, const tDeviceId
   changeRate.initialize(task, getControllerID(), tUpdateRateCommittalStrategy::kOutputRate, attributes, status);
 
   // What starts it, holds it, and tells when it ran
-  if (keepsTime()) startTimeRouting.initialize(task, chassis->device, kTimeTriggerRouting, status);
-  startTimeRouting.getSettings().destinationQueryPrimitiveID = getControllerID();
-  startTrigger.initialize(task, *chassis, *terminals, attributes, kAOStartTrigger, startTimeRouting, status);
+  commonTime.setSubsystemID(getControllerID());
+  startTrigger.initialize(task, *chassis, *terminals, attributes, kAOStartTrigger, commonTime.startRouting, status);
   pauseTrigger.initialize(task, *chassis, *terminals, attributes, kAOPauseTrigger, status);
-  timestamps.initialize(task, *chassis, *this, attributes, status);
-  timestamps.setSubsystemID(getControllerID());
   syncPulse.initialize(task, *chassis, *terminals, attributes, status);
   openFilters(0, status);
 
@@ -126,7 +123,7 @@ void tBRXChassisAOTimingExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder
 }
 
 void tBRXChassisAOTimingExpert::waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) {
-  if (!status.isFatal()) timestamps.waitForValidTimestamp(event, timeout, time, status);
+  if (!status.isFatal()) commonTime.timestamps.waitForValidTimestamp(event, timeout, time, status);
 }
 
 // Analysis
@@ -143,7 +140,7 @@ void tBRXChassisAOTimingExpert::setSegment(u32 newSegment, tStatus2& status) {
   if (status.isFatal()) return;
   controller.getSettings().segment = newSegment;
   const auto tell = [&](auto&... parts) { (parts.setSegment(newSegment), ...); };
-  tell(timebase, clockRoute, clockExports, startTrigger, pauseTrigger, timestamps, syncPulse);
+  tell(timebase, clockRoute, clockExports, startTrigger, pauseTrigger, commonTime, syncPulse);
 }
 
 void tBRXChassisAOTimingExpert::setSpansSegments(bool isSpanning) {
@@ -205,9 +202,9 @@ void tBRXChassisAOTimingExpert::checkModulesAgree(tStatus2& status) {
 
 void tBRXChassisAOTimingExpert::analyzeTiming(tStatus2& status) {
   if (status.isFatal()) return;
-  syncDomain.join(status);
+  commonTime.domain.join(status);
   syncPulse.chooseTerminal(syncRole.getValue(status), status);
-  timestamps.analyze(status);
+  commonTime.timestamps.analyze(status);
 
   // Each module has found its own rate and delay. The largest hold for all, and each must be able to follow.
   gatherModuleMaxima(status);
@@ -225,10 +222,10 @@ void tBRXChassisAOTimingExpert::analyzeTiming(tStatus2& status) {
 i32 tBRXChassisAOTimingExpert::compileTiming(u32 channelCount, bool isBuffered, tStatus2& status) {
   if (status.isFatal()) return kSoftwareTimed;
   syncPulse.clearRoutes(status);
-  startTimeRouting.getSettings().clearRouteSpecifiers(status);
+  commonTime.startRouting.clear(status);
   for (auto* module : modules.getAll()) module->syncPulseRouting = &syncPulse.userRouting;
   if (isHardwareTimed) controller.commit(status, kUpdateFlagSet);
-  if (modules.hasDeltaSigma()) syncPulse.compile(syncDomain.isOwn(), status);
+  if (modules.hasDeltaSigma()) syncPulse.compile(commonTime.domain.isOwn(), status);
 
   const tTimebaseRecord& timebases = *chassis->product->timebases;
   const f64 slowest = std::floor(timebases.rate / (f64{1} * getRecord().sampleClockDivisor.maximum * timebases.divisors.back()));
@@ -239,10 +236,9 @@ i32 tBRXChassisAOTimingExpert::compileTiming(u32 channelCount, bool isBuffered, 
   compileSampleClock(status);
   checkRate(channelCount, status);
   offerRateChanges(channelCount, status);
-  timestamps.compile(status);
+  commonTime.timestamps.compile(status);
   compileTriggers(status);
-  if (startTrigger.type.getValue(status) == kTime || startTimeRouting.isCommitted())  // once registered it stays, but learns that it has no route
-    startTimeRouting.commit(status, kUpdateFlagSet);
+  commonTime.startRouting.settle(startTrigger.type.getValue(status) == kTime, status);
   clockExports.compileExportedSignal(kAOSampleClock, kKeepSignal, status);
   if (isHardwareTimed)
     fillController(isBuffered, status);
@@ -394,8 +390,7 @@ void tBRXChassisAOTimingExpert::addControlOperations(u32 phase, tControlOperatio
     case kControlCommit:
       list.add(timebase.route, phase).add(clockRoute, phase);
       if (hasPulse) list.add(syncPulse, phase);
-      list.add(timestamps, phase);
-      if (startsByTime) list.add(startTimeRouting, phase);
+      list.add(commonTime.timestamps, phase).add(commonTime.startRouting, phase);
       if (isHardwareTimed) list.add(startTrigger, phase).add(pauseTrigger, phase).add(clockExports, phase).add(controller, phase);
       list.add(filterLines, phase);
       break;
@@ -405,7 +400,7 @@ void tBRXChassisAOTimingExpert::addControlOperations(u32 phase, tControlOperatio
       break;
     case kControlStart:
       if (isHardwareTimed) list.add(startTrigger, phase);
-      list.add(timestamps, kControlPreStart);
+      list.add(commonTime.timestamps, kControlPreStart);
       if (isPulseByTime && !isSlave) list.add(syncPulse.timeTrigger, phase);
       if (startsDetection) list.add(syncPulse.detection, phase);
       if (isHardwareTimed) list.add(controller, phase);
@@ -414,7 +409,7 @@ void tBRXChassisAOTimingExpert::addControlOperations(u32 phase, tControlOperatio
       if (isHardwareTimed) list.add(controller, phase);
       if (isPulseByTime && !isSlave) list.add(syncPulse.timeTrigger, kControlPostStop);
       if (startsDetection) list.add(syncPulse.detection, phase);
-      list.add(timestamps, kControlPostStop);
+      list.add(commonTime.timestamps, kControlPostStop);
       if (isHardwareTimed) list.add(startTrigger, kControlPostStop);
       break;
     case kControlPostStop:
@@ -424,8 +419,7 @@ void tBRXChassisAOTimingExpert::addControlOperations(u32 phase, tControlOperatio
     case kControlUncommit:
       list.add(filterLines, phase);
       if (isHardwareTimed) list.add(controller, phase).add(startTrigger, phase).add(pauseTrigger, phase).add(clockExports, phase);
-      if (startsByTime) list.add(startTimeRouting, phase);
-      list.add(timestamps, phase);
+      list.add(commonTime.startRouting, phase).add(commonTime.timestamps, phase);
       if (hasPulse) list.add(syncPulse, phase);
       list.add(clockRoute, phase).add(timebase.route, phase);
       break;

@@ -1,8 +1,7 @@
 #pragma once
 #include "tBRXChassisAOTimingSampleTimebaseSubExpert.h"
+#include "tCommonTime.h"
 #include "tOutputSyncPulse.h"
-#include "tSyncDomain.h"
-#include "tTimestampList.h"
 #include "triggerExperts.h"
 
 namespace nKVOVX100 {
@@ -79,9 +78,8 @@ class tBRXChassisAOTimingExpert : public virtual iTimingExpert,
   tAttribute<u32> watchdogInteraction{kWatchdogInteraction}, pulseCoordinator{kSyncPulseCoordinatorID}, startCoordinator{kStartTriggerCoordinatorID};
   tAttribute<u64> transferBlockSize{kOutputTransferBlockSize};
 
-  tDeviceSyncDomain syncDomain;
+  tCommonTime commonTime;
   tSettingsManager<nKVOVR100::tOutputTimingControllerSettings> controller;
-  tSettingsManager<tDeferredRoutingSettings> startTimeRouting;
   tFilterLines filterLines;
   u32 filterSegment = kAllOnes;  // whose lines these are
 
@@ -92,7 +90,6 @@ class tBRXChassisAOTimingExpert : public virtual iTimingExpert,
   tUpdateRateCommittalStrategy changeRate;
   tStartTriggerExpert startTrigger;
   tPauseTriggerExpert pauseTrigger;
-  tTimestampList timestamps;
   tOutputSyncPulse syncPulse;
 
   // By the latest compile

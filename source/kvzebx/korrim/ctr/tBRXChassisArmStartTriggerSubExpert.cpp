@@ -22,8 +22,8 @@ void tBRXChassisArmStartTriggerSubExpert::initialize(const tChassisTimingContext
   sourceRoute.initialize(owner->task, chassis, status);
   fanOut.initialize(owner->task, chassis, status);
   if (!chassis.product->chassis->timeSync) return;
-  timeRouting.initialize(owner->task, chassis.device, kTimeTriggerRouting, status);
-  timeRouting.getSettings().destinationQueryPrimitiveID = subsystemID;
+  timeRouting.open(owner->task, chassis, status);
+  timeRouting.setSubsystemID(subsystemID);
   timeTrigger.initialize(owner->task, chassis, *owner->attributes, timeRouting, status);
 }
 
@@ -67,8 +67,12 @@ tCIWString tBRXChassisArmStartTriggerSubExpert::getSlotLine(const tBRXCartridgeC
 void tBRXChassisArmStartTriggerSubExpert::compile(tStatus2& status) {
   if (modules->empty()) status.setCode(kStatusNoInterface, "kvovru");
   if (status.isFatal()) return;
-  timeRouting.getSettings().clearRouteSpecifiers(status);
-  if (kind != kByTime) timeRouting.uncommit(status);         // or the route of an earlier compile would still claim a time trigger
+  timeRouting.clear(status);
+  compileRoutes(status);
+  timeRouting.settle(kind == kByTime, status);
+}
+
+void tBRXChassisArmStartTriggerSubExpert::compileRoutes(tStatus2& status) {
   restoreRequestedValues(status, filter.minimumPulseWidth);  // which a module with another timebase may have rounded
   terminal.setCoercedValue(getSlotLine(*modules->front(), "Oversample", status), status);
   if (kind != kByChassisLine || !filter.enable.getValue(status)) filter.withdraw(*owner->filterLines, status);
@@ -81,7 +85,6 @@ void tBRXChassisArmStartTriggerSubExpert::compile(tStatus2& status) {
   const tCIWString timer = getSlotLine(*modules->front(), "Timer", status);
   compileSourceRoute(timer, status);
   compileFanOut(timer, status);
-  if (kind == kByTime) timeRouting.commit(status, kUpdateFlagSet);
 }
 
 void tBRXChassisArmStartTriggerSubExpert::compileSourceRoute(const tCIWString& timer, tStatus2& status) {

@@ -1,7 +1,7 @@
 #pragma once
 #include "tBRXCartridgeCITimingExpert.h"
-#include "tChassisTimeTriggerSubExpert.h"
 #include "tChassisTimingContext.h"
+#include "tCommonTime.h"
 
 namespace nKVOVX100 {
 using tCounterModules = tVector<tBRXCartridgeCITimingExpert*>;
@@ -18,14 +18,16 @@ class tBRXChassisArmStartTriggerSubExpert {
   void validate(tStatus2& status);                                                               // tells the modules who arms them
   void compile(tStatus2& status);                                                                // before the filter lines are compiled
 
-  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;                // all but kControlStop
-  const tPrimitiveRegistration* getTimeRouting() const { return kind == kByTime ? &timeRouting : nullptr; }  // the owner lists it
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;  // all but kControlStop
+
+  tTimeTriggerRouting timeRouting;  // the owner lists its operations
 
  private:
   enum tKind { kBySoftware, kByTime, kByChassisLine, kByModuleLine };
 
   void pushSourceToModules(tStatus2& status);
   tCIWString getSlotLine(const tBRXCartridgeCITimingExpert& module, const char* signal, tStatus2& status) const;
+  void compileRoutes(tStatus2& status);
   void compileSourceRoute(const tCIWString& timer, tStatus2& status);
   void compileChassisFilter(tRouteEnds& route, tStatus2& status);
   void compileModuleFilter(tStatus2& status);
@@ -40,7 +42,6 @@ class tBRXChassisArmStartTriggerSubExpert {
   nKVVIQ200::tAttributeObservable<i32> type{kArmStartType};
   tAttribute<i32> edge{kArmStartEdge};
   tSignalFilter filter{kArmStartFilter};
-  tSettingsManager<tDeferredRoutingSettings> timeRouting;
   tChassisTimeTriggerSubExpert timeTrigger{kArmStartTimeKeys};
   tRouteSet sourceRoute, fanOut;  // apart, since the fan-out comes first at commit and at uncommit
 };

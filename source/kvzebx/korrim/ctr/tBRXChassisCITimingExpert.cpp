@@ -55,7 +55,7 @@ void tBRXChassisCITimingExpert::analyzeTiming(tStatus2& status) {
 
   armStart.validate(status);
   triggers.selectSubExperts(status);
-  timestamps.analyze(status);
+  commonTime.timestamps.analyze(status);
   sampleClock.validate(timingType.getRequestedValue(), owner->channels, status);
   checkSampleCounts(status);
   attachEngineReadback(true, status);
@@ -77,11 +77,11 @@ void tBRXChassisCITimingExpert::addControlOperations(u32 code, tControlOperation
   tControlList list(adder, status);
   if (code == kControlPreStart) {
     list.add(armStart, code).add(armStart, kControlStart);
-    list.add(triggers.start, code).add(triggers.start, kControlStart).add(timestamps, code);
+    list.add(triggers.start, code).add(triggers.start, kControlStart).add(commonTime.timestamps, code);
   } else if (code == kControlPostStop) {
-    list.add(timestamps, code).add(triggers.start, code).add(armStart, code);
+    list.add(commonTime.timestamps, code).add(triggers.start, code).add(armStart, code);
   } else if (code != kControlStop) {
-    list.addNested(code, sampleClock, armStart, triggers, engineRouting, timestamps, armStart.getTimeRouting(), getStartTimeRouting(status),
+    list.addNested(code, sampleClock, armStart, triggers, engineRouting, commonTime.timestamps, armStart.timeRouting, commonTime.startRouting,
                    filterLines);
   }
 }

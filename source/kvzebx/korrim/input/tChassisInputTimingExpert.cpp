@@ -25,7 +25,7 @@ void tChassisInputTimingExpert::initialize(const tOwner& newOwner, tStatus2& sta
               .terminals = &terminals,
               .attributes = &attributes,
               .modules = &modules,
-              .timeRouting = &startTimeRouting,
+              .timeRouting = &commonTime.startRouting,
               .filterLines = &filterLines,
               .filterUsers = &filterRoutes.getSettings()}};
   engineReadback.emplace(task, subsystemID, chassis, terminals);
@@ -34,13 +34,8 @@ void tChassisInputTimingExpert::initialize(const tOwner& newOwner, tStatus2& sta
   attributes.add(std::tie(pretriggerSamples, sampleMode, samplesPerChannel, timingType, requestedEngine, engineInUse, ownSubsystem,
                           watchdogInteraction, startCoordinatorID, signalID, signalKind, signalTime, blockSize),
                  status);
-  syncDomain.initialize(task, chassis, attributes, status);
-  timestamps.initialize(task, chassis, *this, attributes, status);
-  timestamps.setSubsystemID(subsystemID);
-  if (getChassisRecord().timeSync) {
-    startTimeRouting.initialize(task, chassis.device, kTimeTriggerRouting, status);
-    startTimeRouting.getSettings().destinationQueryPrimitiveID = subsystemID;
-  }
+  commonTime.initialize(task, chassis, *this, attributes, status);
+  commonTime.setSubsystemID(subsystemID);
   filterLines = openFilterLines(task, chassis, terminals, 0, status);
   if (filterLines) {
     filterRoutes.initialize(task, chassis.device, {.supervisor = "nKVOVR100::tBRXDeferredFilterRouteSupervisor", .where = kInProcess}, status);
@@ -94,7 +89,7 @@ void tChassisInputTimingExpert::exportTimingAttributes(nKVVUX100::iObjectWriter&
 }
 
 void tChassisInputTimingExpert::waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) {
-  timestamps.waitForValidTimestamp(event, timeout, time, status);
+  commonTime.timestamps.waitForValidTimestamp(event, timeout, time, status);
 }
 
 u32 tChassisInputTimingExpert::getPretriggerSamples(tStatus2& status) {
@@ -123,7 +118,7 @@ void tChassisInputTimingExpert::moveToSegment(u32 segment, bool isSpanning, tSta
   }
   context.segment = engineReadback->segment = segment;
   context.spansSegments = isSpanning;
-  timestamps.setSegment(segment);
+  commonTime.setSegment(segment);
   triggers.setSegment(segment, isSpanning, status);
   const tInputSubsystemFields& fields = owner->fields;
   fields.timing.segment = fields.control.segment = static_cast<u8>(segment);
@@ -131,7 +126,7 @@ void tChassisInputTimingExpert::moveToSegment(u32 segment, bool isSpanning, tSta
 }
 
 void tChassisInputTimingExpert::beginAnalysis(tStatus2& status) {
-  syncDomain.join(status);
+  commonTime.domain.join(status);
   getSampleClock().source.setRetrievalStrategy(nullptr);
   pushValue(engineInUse, requestedEngine.getRequestedValue(), status);
 }
@@ -193,7 +188,7 @@ void tChassisInputTimingExpert::attachEngineReadback(bool includesTimebase, tSta
 }
 
 void tChassisInputTimingExpert::beginCompile(tStatus2& status) {
-  startTimeRouting.getSettings().clearRouteSpecifiers(status);
+  commonTime.startRouting.clear(status);
   if (!filterLines || status.isFatal()) return;
   auto& users = filterRoutes.getSettings();
   users.terminals = {};
@@ -203,11 +198,8 @@ void tChassisInputTimingExpert::beginCompile(tStatus2& status) {
 
 void tChassisInputTimingExpert::compileTriggers(tStatus2& status) {
   triggers.compile(status);
-  if (triggers.start.getTriggerType(status) == kTime)
-    startTimeRouting.commit(status, kUpdateFlagSet);
-  else
-    startTimeRouting.uncommit(status);  // or the runtime would still reserve the route of an earlier compile
-  timestamps.compile(status);
+  commonTime.startRouting.settle(triggers.start.getTriggerType(status) == kTime, status);
+  commonTime.timestamps.compile(status);
   if (filterLines && !status.isFatal()) filterLines->compile(status);
 }
 

@@ -2,8 +2,7 @@
 #include "inputTransfers.h"
 #include "routingSettings.h"
 #include "tChassisSampleClock.h"
-#include "tSyncDomain.h"
-#include "tTimestampList.h"
+#include "tCommonTime.h"
 #include "tTimingExpertWithoutContainers.h"
 #include "timingStrategies.h"
 
@@ -55,7 +54,7 @@ class tChassisInputTimingExpert : public tTimingExpertWithoutContainers,
 
  protected:
   using tRouting = tSettingsManager<tDeferredRoutingSettings>;
-  explicit tChassisInputTimingExpert(std::span<const tTimestampRow> timestampRows) : timestamps(timestampRows) {}
+  explicit tChassisInputTimingExpert(std::span<const tTimestampRow> timestampRows) : commonTime({.timestamps = timestampRows}) {}
   virtual const iAttributeHash& getKeys() const = 0;
   virtual tChassisSampleClock& getSampleClock() = 0;
   virtual void setUp(tStatus2& status) = 0;                                // its own parts, `initializeTriggers`, and the defaults
@@ -82,8 +81,6 @@ class tChassisInputTimingExpert : public tTimingExpertWithoutContainers,
   void fillAcquisition(std::initializer_list<tRouting*> engineRoutings, tStatus2& status);
   void finishCompile(tStatus2& status);
 
-  const tRouting* getStartTimeRouting(tStatus2& status) { return triggers.start.getTriggerType(status) == kTime ? &startTimeRouting : nullptr; }
-
   u32 getPretriggerSamples(tStatus2& status);  // 0 without a reference trigger
 
   std::optional<tOwner> owner;
@@ -94,11 +91,9 @@ class tChassisInputTimingExpert : public tTimingExpertWithoutContainers,
   tAttribute<u64> samplesPerChannel{kSamplesPerChannel};
   nKVVIQ200::tAttributeEnum<tAcquisitionType> sampleMode{kSampleMode};
   nKVVIQ200::tAttributeEnum<tSampleTimingType> timingType{kSampleTimingType};
-  tDeviceSyncDomain syncDomain;
-  tTimestampList timestamps;
+  tCommonTime commonTime;
   tFilterLines filterLines;
   tSettingsManager<nKVOVR100::tBRXDeferredFilterRouteSettings> filterRoutes;
-  tRouting startTimeRouting;
   tChassisTriggers triggers;
 
  private:

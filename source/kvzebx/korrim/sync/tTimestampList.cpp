@@ -67,13 +67,9 @@ void tChassisTimestampSubExpert::validate(tStatus2& status) {
 }
 
 void tChassisTimestampSubExpert::compile(tStatus2& status) {
-  if (status.isFatal() || !keepsTime) return;
+  if (!isEnabled()) return release(status);
+  if (status.isFatal()) return;
   routing.getSettings().clearRouteSpecifiers(status);
-  if (!isEnabled()) {
-    routes.release(kSignalRoute, status);
-    routing.uncommit(status);  // or the runtime would still make the route of an earlier compile
-    return;
-  }
 
   // The terminal is not refreshed: that would ask the device for a timing engine which it has not chosen yet.
   tRouteEnds ends{.source = row.fixedTerminal, .destinations = {u""}, .deferred = &routing.getSettings()};
@@ -92,6 +88,13 @@ void tChassisTimestampSubExpert::compile(tStatus2& status) {
   capture.commit(status, kUpdateFlagSet);
   correlation.commit(status, kUpdateFlagSet);
   routing.commit(status, kUpdateFlagSet);
+}
+
+void tChassisTimestampSubExpert::release(tStatus2& status) {
+  if (status.isFatal() || !keepsTime) return;
+  routing.getSettings().clearRouteSpecifiers(status);
+  routes.release(kSignalRoute, status);
+  routing.uncommit(status);  // or the runtime would still make the route
 }
 
 void tChassisTimestampSubExpert::addControlOperations(u32 code, tTimestampOrder order, tControlOperationAdder& adder, tStatus2& status) const {
@@ -168,9 +171,14 @@ void tTimestampList::analyze(tStatus2& status) {
     if (timestamp) timestamp->validate(status);
 }
 
-void tTimestampList::compile(tStatus2& status) {
-  for (auto& timestamp : timestamps)
-    if (timestamp) timestamp->compile(status);
+void tTimestampList::compile(tStatus2& status, bool isClocked) {
+  for (auto& timestamp : timestamps) {
+    if (!timestamp) continue;
+    if (isClocked || timestamp->row.event != kSampleClockEvent)
+      timestamp->compile(status);
+    else
+      timestamp->release(status);
+  }
 }
 
 void tTimestampList::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {

@@ -42,7 +42,8 @@ class tChassisTimestampSubExpert : private nKVVIQ200::iAttributeRetrievalStrateg
   bool isEnabled() const { return keepsTime && enable.getCoercedValue() != 0; }
 
   void validate(tStatus2& status);  // on demand or remote it is switched off; -201298 if the user switched it on
-  void compile(tStatus2& status);   // clears, fills and commits its deferred routing too; not enabled: releases the route
+  void compile(tStatus2& status);   // clears, fills and commits its deferred routing too; not enabled: `release`
+  void release(tStatus2& status);   // gives up the route of an earlier compile
   void addControlOperations(u32 code, tTimestampOrder order, tControlOperationAdder& adder, tStatus2& status) const;  // all but start and stop
 
   tControlOperation getTimestampRuntimeTarget(tStatus2& status) const;               // not enabled: -209842
@@ -77,7 +78,7 @@ class tTimestampList {
   void setSubsystemID(u32 primitiveID);  // before `compile`
   void setSegment(u32 segment);
   void analyze(tStatus2& status);
-  void compile(tStatus2& status);
+  void compile(tStatus2& status, bool isClocked = true);  // a sample clock that doesn't run has no timestamp
   // Of those that are enabled: kControlCommit and kControlPreStart; backwards kControlPostStop and kControlUncommit.
   void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const;
 

@@ -12,7 +12,7 @@ constexpr u32 kSmallestDivisor = 2, kLargestDivisor = kAllOnes, kShortestStartDe
 }
 
 tCDIOTimingExpert::tCDIOTimingExpert(const tCDIOTimingTraits& traits)
-    : transferBlockSize(traits.blockSize), traits(traits), timestamps(traits.timestamps, {.commitsRouteFirst = true, .uncommitsRouteFirst = true}) {}
+    : transferBlockSize(traits.blockSize), traits(traits), commonTime({.timestamps = traits.timestamps, .order = {.commitsRouteFirst = true}}) {}
 
 tError tCDIOTimingExpert::refuse(i32 code, std::source_location where) const { return errorOf(traits.sourceFile, code, where); }
 
@@ -31,15 +31,10 @@ void tCDIOTimingExpert::initialize(iTaskFacade* newTask, iTerminalUtilities& new
   sampleClockExport.initialize(task, identity, *terminals, attributes, status);
   getController().initialize(task, identity.device, traits.controller, status);
 
-  syncDomain.initialize(task, identity, attributes, status);
-  if (keepsTime()) {
-    timeTriggerRouting.initialize(task, {}, kTimeTriggerRouting, status);
-    timeTriggerRouting.getSettings().destinationQueryPrimitiveID = getPrimitiveID();
-  }
-  startTrigger.initialize(task, identity, *terminals, attributes, traits.startTrigger, timeTriggerRouting, status);
+  commonTime.initialize(task, identity, *this, attributes, status);
+  commonTime.setSubsystemID(getPrimitiveID());
+  startTrigger.initialize(task, identity, *terminals, attributes, traits.startTrigger, commonTime.startRouting, status);
   pauseTrigger.initialize(task, identity, *terminals, attributes, traits.pauseTrigger, status);
-  timestamps.initialize(task, identity, *this, attributes, status);
-  timestamps.setSubsystemID(getPrimitiveID());
   setUp(status);
   reserveFilterLines(status);
 
@@ -70,7 +65,7 @@ void tCDIOTimingExpert::setSegment(u32 newSegment, tStatus2& status) {
   sampleClockExport.setSegment(newSegment);
   startTrigger.setSegment(newSegment);
   pauseTrigger.setSegment(newSegment);
-  timestamps.setSegment(newSegment);
+  commonTime.setSegment(newSegment);
 }
 
 void tCDIOTimingExpert::setSpansSegments(bool isSpanning, tStatus2& status) {
@@ -84,7 +79,7 @@ void tCDIOTimingExpert::setSpansSegments(bool isSpanning, tStatus2& status) {
 
 void tCDIOTimingExpert::prepareTriggers(tStatus2& status) {
   if (status.isFatal()) return;
-  if (keepsTime()) timestamps.analyze(status);
+  commonTime.timestamps.analyze(status);
   startTrigger.prepare(status);
 }
 
@@ -92,11 +87,9 @@ void tCDIOTimingExpert::prepareTriggers(tStatus2& status) {
 
 void tCDIOTimingExpert::compile(u64 bufferSize, tStatus2& status) {
   if (status.isFatal()) return;
-  syncDomain.join(status);
-  if (keepsTime()) {
-    if (!syncDomain.isOwn()) prepareTriggers(status);
-    timeTriggerRouting.getSettings().clearRouteSpecifiers(status);
-  }
+  commonTime.domain.join(status);
+  if (keepsTime() && !commonTime.domain.isOwn()) prepareTriggers(status);
+  commonTime.startRouting.clear(status);
 
   // What an earlier compile has worked out may be for a clock which the task no longer has.
   restoreRequestedValues(status, sampleRate, timebaseDivisor, sampleClockRoute.source);
@@ -106,7 +99,7 @@ void tCDIOTimingExpert::compile(u64 bufferSize, tStatus2& status) {
   checkRateLimits(status);
   const tSampleClock clock = resolveSampleClockRate(traits.sampleClock, {kSmallestDivisor, kLargestDivisor}, isHardwareTimed, status);
   compileRates(status);
-  compileTimestamps(status);
+  commonTime.timestamps.compile(status, isHardwareTimed);
   compileTriggers(clock, status);
   sampleClockExport.compileExportedSignal(traits.sampleClock, 0, status);
   compileOwnSignals(status);
@@ -171,30 +164,20 @@ void tCDIOTimingExpert::compileRates(tStatus2& status) {
   if (canChangeWhileRunning) updateRateStrategy.setRates(rate, kSmallestDivisor, kLargestDivisor, getHighestRate(), status);
 }
 
-// Without a clock the stream has no timestamp, but it must still give up the route of one that it had.
-void tCDIOTimingExpert::compileTimestamps(tStatus2& status) {
-  if (status.isFatal() || !keepsTime()) return;
-  for (const tTimestampRow& row : traits.timestamps) {
-    tChassisTimestampSubExpert& timestamp = *timestamps.find(row.event);
-    if (isHardwareTimed || row.event != kSampleClockEvent || !timestamp.isEnabled()) timestamp.compile(status);
-  }
-}
-
 void tCDIOTimingExpert::compileTriggers(const tSampleClock& clock, tStatus2& status) {
   if (status.isFatal()) return;
-  if (!isHardwareTimed || !startsByTime()) timeTriggerRouting.uncommit(status);  // or an earlier route would still claim a time trigger
   if (isHardwareTimed) {
     startDelay = kShortestStartDelay;
     startTrigger.compile(timingType, {clock.rate, timebase.getTimebaseRate(status), clock.externalSource, kShortestStartDelay}, startDelay, status);
     checkRetriggering(status);
     compileReferenceTrigger(status);
     pauseTrigger.compile(timingType, status);
-    if (startsByTime()) timeTriggerRouting.commit(status, kUpdateFlagSet);
   } else {
     releaseTrigger(startTrigger, status);
     releaseTrigger(pauseTrigger, status);
     compileReferenceTrigger(status);
   }
+  commonTime.startRouting.settle(isHardwareTimed && startsByTime(), status);
   startTrigger.configureFilterLine(filterLines, status);
   pauseTrigger.configureFilterLine(filterLines, status);
 }
@@ -233,14 +216,13 @@ void tCDIOTimingExpert::compileController(u64 bufferSize, tStatus2& status) {
 void tCDIOTimingExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {
   tControlList list(adder, status);
   tStartTriggerExpert* start = isHardwareTimed ? &startTrigger : nullptr;
-  const auto* timeRouting = startsByTime() ? &timeTriggerRouting : nullptr;
 
   switch (code) {
     case kControlCommit:
       tTimingExpert::addControlOperations(code, adder, status);
       if (isHardwareTimed) {
         addRouteOperations(code, list);
-        list.addNested(code, timestamps, timeRouting, getController());
+        list.addNested(code, commonTime.timestamps, commonTime.startRouting, getController());
       }
       list.add(filterLines, code);
       break;
@@ -248,10 +230,10 @@ void tCDIOTimingExpert::addControlOperations(u32 code, tControlOperationAdder& a
       list.add(start, code).add(getController(), code);
       break;
     case kControlStart:
-      list.add(start, code).add(timestamps, kControlPreStart).add(getController(), code);
+      list.add(start, code).add(commonTime.timestamps, kControlPreStart).add(getController(), code);
       break;
     case kControlStop:
-      list.add(getController(), code).add(timestamps, kControlPostStop).add(start, kControlPostStop);
+      list.add(getController(), code).add(commonTime.timestamps, kControlPostStop).add(start, kControlPostStop);
       break;
     case kControlPostStop:
       list.add(getController(), code);
@@ -259,7 +241,7 @@ void tCDIOTimingExpert::addControlOperations(u32 code, tControlOperationAdder& a
     case kControlUncommit:
       list.add(filterLines, code);
       if (isHardwareTimed) {
-        list.addNested(code, timestamps, timeRouting, getController());
+        list.addNested(code, commonTime.timestamps, commonTime.startRouting, getController());
         addRouteOperations(code, list);
       }
       tTimingExpert::addControlOperations(code, adder, status);
@@ -276,6 +258,6 @@ void tCDIOTimingExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNStrin
 }
 
 void tCDIOTimingExpert::waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) {
-  timestamps.waitForValidTimestamp(event, timeout, time, status);
+  commonTime.timestamps.waitForValidTimestamp(event, timeout, time, status);
 }
 }

@@ -4,8 +4,7 @@
 #include "digitalErrors.h"
 #include "expertInterfaces.h"
 #include "lineModel.h"
-#include "tSyncDomain.h"
-#include "tTimestampList.h"
+#include "tCommonTime.h"
 #include "tTimingExpert.h"
 #include "timingStrategies.h"
 #include "triggerExperts.h"
@@ -79,11 +78,10 @@ class tCDIOTimingExpert : public tTimingExpert,
   bool isHardwareTimed = false, spansSegments = false;
   u32 startDelay = 0;  // ticks
   tAttribute<u32> isRetriggered{kRetriggerable};
-  tSettingsManager<tDeferredRoutingSettings> timeTriggerRouting;
+  tCommonTime commonTime;
   tOutputRouteExpert sampleClockExport{kSampleClockExports};
   tStartTriggerExpert startTrigger;
   tPauseTriggerExpert pauseTrigger;
-  tTimestampList timestamps;
 
  private:
   f64 getMaximumOnboardRate() const { return capabilities->digitalExtension->*traits.maximumRate; }
@@ -92,7 +90,6 @@ class tCDIOTimingExpert : public tTimingExpert,
   void compileTimebase(tStatus2& status);
   void checkRateLimits(tStatus2& status);
   void compileRates(tStatus2& status);
-  void compileTimestamps(tStatus2& status);
   void compileTriggers(const tSampleClock& clock, tStatus2& status);
   void compileController(u64 bufferSize, tStatus2& status);
   bool startsByTime() const { return startTrigger.type.getCoercedValue() == kTime; }
@@ -101,6 +98,5 @@ class tCDIOTimingExpert : public tTimingExpert,
   tAttribute<u32> watchdogInteraction{kWatchdogInteraction}, segmentInUse{kSegment}, coordinatorID{kStartTriggerCoordinatorID};
   tAttribute<tCIWString> timebaseTerminal{kSampleTimebaseTerminal};
   tUpdateRateCommittalStrategy updateRateStrategy;
-  tDeviceSyncDomain syncDomain;
 };
 }

@@ -106,8 +106,8 @@ void tQRT5CDIOInputTimingExpert::compileOwnSignals(tStatus2& status) {
   if (status.isFatal()) return;
 
   node->timestamp = {};
-  if (!timestamps.find(kSampleClockEvent)->isEnabled()) return;
-  const tControlOperation target = timestamps.getReadOperation(kSampleClockEvent, status);
+  if (!commonTime.timestamps.find(kSampleClockEvent)->isEnabled()) return;
+  const tControlOperation target = commonTime.timestamps.getReadOperation(kSampleClockEvent, status);
   node->timestamp = {true, target.runtimePrimitiveID, target.code};
 }
 

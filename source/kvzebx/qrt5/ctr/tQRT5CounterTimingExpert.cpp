@@ -33,12 +33,9 @@ void tQRT5CounterTimingExpert::initialize(tStatus2& status) {
   if (status.isFatal()) return;
   iTaskFacade* task = device->task;
   ownAttributes.initialize(task, kQRT5CounterTimingExpertAttributeHash, status);
-  domain.initialize(task, *chassis, ownAttributes, status, false);
-  timestamps.initialize(task, *chassis, *this, ownAttributes, status);
-  for (tTriggerByTime* trigger : {&start, &armStart}) {
-    trigger->routing.initialize(task, chassis->device, kTimeTriggerRouting, status);
-    trigger->source.initialize(task, *chassis, ownAttributes, trigger->routing, status);
-  }
+  commonTime.initialize(task, *chassis, *this, ownAttributes, status);
+  armStartRouting.open(task, *chassis, status);
+  for (tTriggerByTime* trigger : {&start, &armStart}) trigger->source.initialize(task, *chassis, ownAttributes, trigger->routing, status);
   routes.initialize(task, *chassis, status);
   tCounterTimingExpert::initialize(status);
 }
@@ -54,24 +51,22 @@ void tQRT5CounterTimingExpert::exportTimingAttributes(nKVVUX100::iObjectWriter& 
 }
 
 void tQRT5CounterTimingExpert::waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) {
-  timestamps.waitForValidTimestamp(event, timeout, time, status);
+  commonTime.timestamps.waitForValidTimestamp(event, timeout, time, status);
 }
 
 void tQRT5CounterTimingExpert::analyzeTiming(tStatus2& status) {
-  domain.join(status);
+  commonTime.domain.join(status);
   const tCounterChannelExpert* first = _findFirstChannel(status);
   if (!first) status.setCode(kStatusUnexpected, "kvovru");
   if (status.isFatal()) return;
 
   // A deferred route asks a primitive for its end of the way; the first counter stands for all.
-  timestamps.setSubsystemID(first->getPrimitiveID(status));
-  for (tTriggerByTime* trigger : {&start, &armStart}) {
-    trigger->routing.getSettings().destinationQueryPrimitiveID = first->getPrimitiveID(status);
-    trigger->isInUse = readValue<iTimingExpert>(*this, trigger->type, status) == kTime;
-  }
+  commonTime.setSubsystemID(first->getPrimitiveID(status));
+  armStartRouting.setSubsystemID(first->getPrimitiveID(status));
+  for (tTriggerByTime* trigger : {&start, &armStart}) trigger->isInUse = readValue<iTimingExpert>(*this, trigger->type, status) == kTime;
   findDestinations(status);
   checkTimestamps(status);
-  timestamps.analyze(status);
+  commonTime.timestamps.analyze(status);
   if (start.isInUse && armStart.isInUse) checkTriggerTimes(status);
   for (tTriggerByTime* trigger : {&start, &armStart})
     if (trigger->isInUse) trigger->source.prepare(status);
@@ -99,13 +94,13 @@ void tQRT5CounterTimingExpert::findDestinations(tStatus2& status) {
 // A timestamp needs its event.
 void tQRT5CounterTimingExpert::checkTimestamps(tStatus2& status) {
   const i32 timingType = readValue<iTimingExpert>(*this, kSampleTimingType, status);
-  tAttribute<u32>& ofSampleClock = timestamps.find(kSampleClockEvent)->enable;
+  tAttribute<u32>& ofSampleClock = commonTime.timestamps.find(kSampleClockEvent)->enable;
   if ((timingType == kUnclocked || timingType == kOnDemand) && ofSampleClock.getValue(status) != 0) {
     if (isSetByUser(ofSampleClock)) refuseTimestamp(ofSampleClock.getID(), kSampleTimingType, timingType, status);
     ofSampleClock.setCoercedValue(0, status);
   }
   for (const auto& [type, event] : {std::pair(kArmStartType, kArmStartEvent), std::pair(kStartTriggerType, kStartTriggerEvent)}) {
-    const tAttribute<u32>& enable = timestamps.find(event)->enable;
+    const tAttribute<u32>& enable = commonTime.timestamps.find(event)->enable;
     if (readValue<iTimingExpert>(*this, type, status) == kNone && enable.getRequestedValue() != 0)
       refuseTimestamp(enable.getID(), type, kNone, status);
   }
@@ -125,22 +120,22 @@ void tQRT5CounterTimingExpert::checkTriggerTimes(tStatus2& status) {
 }
 
 void tQRT5CounterTimingExpert::compile(tStatus2& status) {
-  for (tTriggerByTime* trigger : {&start, &armStart}) trigger->routing.getSettings().clearRouteSpecifiers(status);
+  for (tTriggerByTime* trigger : {&start, &armStart}) trigger->routing.clear(status);
   tCounterTimingExpert::compile(status);
   compileTrigger(kStartRoute, start, status);
   compileTrigger(kArmStartRoute, armStart, status);
-  timestamps.compile(status);
+  commonTime.timestamps.compile(status);
 }
 
 void tQRT5CounterTimingExpert::compileTrigger(u32 route, tTriggerByTime& trigger, tStatus2& status) {
-  if (!trigger.isInUse) {
+  if (trigger.isInUse) {
+    tRouteEnds ends{.destinations = trigger.destinations};
+    trigger.source.compile(ends, status);
+    routes.compile(route, ends, status);
+  } else {
     routes.release(route, status);
-    return trigger.routing.uncommit(status);  // or the route of an earlier compile would still claim a time trigger
   }
-  tRouteEnds ends{.destinations = trigger.destinations};
-  trigger.source.compile(ends, status);
-  routes.compile(route, ends, status);
-  trigger.routing.commit(status, kUpdateFlagSet);
+  trigger.routing.settle(trigger.isInUse, status);
 }
 
 void tQRT5CounterTimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
@@ -149,7 +144,7 @@ void tQRT5CounterTimingExpert::addCommitControlOperations(tControlOperationAdder
     tControlList(adder, status).add(trigger->routing, kControlCommit);
     trigger->source.addControlOperations(kControlCommit, adder, status);
   }
-  timestamps.addControlOperations(kControlCommit, adder, status);
+  commonTime.timestamps.addControlOperations(kControlCommit, adder, status);
   tCounterTimingExpert::addCommitControlOperations(adder, status);
 }
 
@@ -159,20 +154,20 @@ void tQRT5CounterTimingExpert::addStartControlOperations(tControlOperationAdder&
     trigger->source.addControlOperations(kControlPreStart, adder, status);
     trigger->source.addControlOperations(kControlStart, adder, status);
   }
-  timestamps.addControlOperations(kControlPreStart, adder, status);
+  commonTime.timestamps.addControlOperations(kControlPreStart, adder, status);
   tCounterTimingExpert::addStartControlOperations(adder, status);
 }
 
 void tQRT5CounterTimingExpert::addStopControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   tCounterTimingExpert::addStopControlOperations(adder, status);
-  timestamps.addControlOperations(kControlPostStop, adder, status);
+  commonTime.timestamps.addControlOperations(kControlPostStop, adder, status);
   for (const tTriggerByTime* trigger : {&armStart, &start})
     if (trigger->isInUse) trigger->source.addControlOperations(kControlPostStop, adder, status);
 }
 
 void tQRT5CounterTimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   tCounterTimingExpert::addUncommitControlOperations(adder, status);
-  timestamps.addControlOperations(kControlUncommit, adder, status);
+  commonTime.timestamps.addControlOperations(kControlUncommit, adder, status);
   for (const tTriggerByTime* trigger : {&armStart, &start}) {
     if (!trigger->isInUse) continue;
     trigger->source.addControlOperations(kControlUncommit, adder, status);

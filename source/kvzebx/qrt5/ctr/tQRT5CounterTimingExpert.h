@@ -1,8 +1,6 @@
 #pragma once
 #include "kvqrt5x/counterExperts.h"
-#include "tChassisTimeTriggerSubExpert.h"
-#include "tSyncDomain.h"
-#include "tTimestampList.h"
+#include "tCommonTime.h"
 
 namespace nKVOVX100 {
 // The timing of the counters of a timing engine whose chassis keeps time. The host's base has clock and triggers; this adds a sync
@@ -30,7 +28,7 @@ class tQRT5CounterTimingExpert : public nKVQRT5X100::tCounterTimingExpert, publi
   struct tTriggerByTime {
     tAttributeKey<i32> type;
     tChassisTimeTriggerSubExpert source;
-    tSettingsManager<tDeferredRoutingSettings> routing = {};
+    tTimeTriggerRouting& routing;
     tVector<tCIWString> destinations = {};  // on the counters
     bool isInUse = false;                   // by the latest analysis
   };
@@ -43,10 +41,10 @@ class tQRT5CounterTimingExpert : public nKVQRT5X100::tCounterTimingExpert, publi
 
   const tDeviceIdentity* chassis = nullptr;
   tZEBAttributeMap ownAttributes;
-  tDeviceSyncDomain domain;
-  tTimestampList timestamps{kTimestampRows, {.commitsRouteFirst = true, .uncommitsRouteFirst = false}};
-  tTriggerByTime start{kStartTriggerType, tChassisTimeTriggerSubExpert(kStartTimeKeys)};
-  tTriggerByTime armStart{kArmStartType, tChassisTimeTriggerSubExpert(kArmStartTimeKeys)};
+  tCommonTime commonTime{{.timestamps = kTimestampRows, .order = {.commitsRouteFirst = true, .uncommitsRouteFirst = false}, .canBeForbidden = false}};
+  tTimeTriggerRouting armStartRouting;
+  tTriggerByTime start{kStartTriggerType, tChassisTimeTriggerSubExpert(kStartTimeKeys), commonTime.startRouting};
+  tTriggerByTime armStart{kArmStartType, tChassisTimeTriggerSubExpert(kArmStartTimeKeys), armStartRouting};
   tRouteSet routes;
 };
 }
