@@ -1,7 +1,6 @@
 #include "tBRXChassisAITimingExpert.h"
 #include "attributeHashes.h"
 #include "lists.h"
-#include "syncOffers.h"
 #include "tBRXChassisAIDigitizerSubExpert.h"
 #include "tDefault.h"
 #include "tGlobalDriverParameters.h"
@@ -99,6 +98,13 @@ void tBRXChassisAITimingExpert::prepareModules(tStatus2& status) {
 
 void tBRXChassisAITimingExpert::analyzeTiming(tStatus2& status) { analyze(true, status); }
 
+void tBRXChassisAITimingExpert::analyzeAgain(tStatus2& status) {
+  const tNamingScope errorsNameTheDevice(owner->chassis.device, status);
+  for (const tModule& module : groupedModules) module.timing->setTriggerUpdateEnabled(false);
+  analyze(false, status);
+  for (const tModule& module : groupedModules) module.timing->setTriggerUpdateEnabled(true);
+}
+
 void tBRXChassisAITimingExpert::analyze(bool selectsTriggers, tStatus2& status) {
   if (status.isFatal()) return;
   for (tModule& module : groupedModules) module.channelCount = readValue(*module.timing, kModuleChannelCount, status);
@@ -129,7 +135,6 @@ void tBRXChassisAITimingExpert::analyze(bool selectsTriggers, tStatus2& status) 
   checkSampleCounts(status);
   attachEngineReadback(!hasChannels(kDeltaSigma), status);
   aggregateSyncPulseDelays(status);
-  if (!status.isFatal()) analyzedRate = sampleClock.rate.getCoercedValue();
 }
 
 // A task that the user has changed must come out like a new one.
@@ -214,12 +219,6 @@ void tBRXChassisAITimingExpert::passOnTimebaseExports(tStatus2& status) {
 
 void tBRXChassisAITimingExpert::compileTiming(tStatus2& status) {
   if (status.isFatal()) return;
-  if (const f64k rate = getSelectedRate(); rate.known && rate.value != analyzedRate) {  // a strategy has set another since
-    for (const tModule& module : groupedModules) module.timing->setTriggerUpdateEnabled(false);
-    analyze(false, status);
-    for (const tModule& module : groupedModules) module.timing->setTriggerUpdateEnabled(true);
-  }
-
   beginCompile(status);
   for (tRouting* routing : {&engineRouting[0], &engineRouting[1], &pulseRouting[0], &pulseRouting[1], &pulseTimeRouting})
     routing->getSettings().clearRouteSpecifiers(status);

@@ -3,6 +3,7 @@
 #include "controlOperations.h"
 #include "digitalSettings.h"
 #include "moduleSettings.h"
+#include "syncOffers.h"
 #include "tBRXCartridgeAITimingExpert.h"
 #include "tChassisInputTimingExpert.h"
 #include "tChassisTimeTriggerSubExpert.h"
@@ -12,13 +13,14 @@ namespace nKVOVX100 {
 // The timing of a chassis's analog inputs, a member of its device expert. Delta-sigma modules make the sample clock themselves, from one
 // timebase, and begin together on a sync pulse; all others take the clock of the chassis's timing engine.
 // Its sources: the phases in the first, `_memory` for the per-channel mode, `_timebase` and `_syncPulse` for delta-sigma modules.
-class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtual iModuleAcquisitionProvider {
+class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtual iModuleAcquisitionProvider, public virtual iRateFollower {
  public:
   tBRXChassisAITimingExpert();
 
   void addModuleTimingExpert(iTimingExpert& module, tStatus2& status) override;
   void prepareModules(tStatus2& status) override;
   void analyzeTiming(tStatus2& status) override;
+  void analyzeAgain(tStatus2& status) override;
   void compileTiming(tStatus2& status) override;
   void describeStream(tInputStream& stream, tStatus2& status) override;
   void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) override;
@@ -112,7 +114,6 @@ class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtu
   tBRXChassisAISampleClockSubExpert sampleClock;
   tAttribute<i32> syncRole{kSyncRole};
   tAttribute<u32> segment{kSegment}, subsystemInUse{kSubsystemInUse};
-  f64 analyzedRate = 0;  // Hz; 0: unknown
 
   bool isPerChannelMode = false;
   tAttribute<u32> startRepeats{kRetriggerable}, referenceRepeats{kReferenceRetriggerable};

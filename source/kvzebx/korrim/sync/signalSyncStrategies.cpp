@@ -25,7 +25,7 @@ void tSignalSyncStrategy::analyzeTiming(tStatus2& status) {
   if (status.isFatal()) return;
   if (rules.transferID) checkChannelAttributeConsistent(rules.transferID, status);
   if (rules.converters == tConverters::kClocked) findSyncSource(group.devices[kMaster], status);
-  if (rules.converters == tConverters::kMixed) checkSyncPulseIsTaken(group, status);
+  if (rules.converters == tConverters::kMixed) checkMasterMakesSyncPulse(group, status);
   if (status.isFatal()) return;
 
   prepareTimeSync(group, status);

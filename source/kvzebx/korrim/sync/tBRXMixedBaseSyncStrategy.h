@@ -6,8 +6,9 @@ namespace nKVOVX100 {
 // signals and by time take those that their converters call for.
 class tBRXMixedBaseSyncStrategy : public tBRX_DSABaseSyncStrategy {
  protected:
-  void checkSyncPulseIsTaken(const tDeviceGroup& group, tStatus2& status);  // by no device: -201484
-  void shareSampleClock(const tDeviceGroup& group, tStatus2& status);       // after `shareTimebaseAndSyncPulse`
-  void shareSampleRate(const tDeviceGroup& group, tStatus2& status);        // at compile, when the master has coerced its own
+  void checkMasterMakesSyncPulse(const tDeviceGroup& group, tStatus2& status);  // -201484
+  void shareSampleClock(const tDeviceGroup& group, tStatus2& status);           // after `shareTimebaseAndSyncPulse`
+  // At compile, when the master has coerced its own. One that can't run at it is refused.
+  void shareSampleRate(const tDeviceGroup& group, tStatus2& status);
 };
 }

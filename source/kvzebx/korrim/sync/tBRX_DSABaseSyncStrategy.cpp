@@ -81,7 +81,7 @@ void tBRX_DSABaseSyncStrategy::alignFilterDelays(const tDeviceGroup& group, tSta
     auto* extra = attributeOf(*timing, kExtraSyncDelay, status);
     if (!own || !extra) continue;
     const f64 lead = largest - own->getCoercedValue();
-    if (lead > 0.0) ofVerify.writeCoercedValue(*extra, lead, status);
+    if (lead > 0.0) ofVerify.writeCoercedValue(*extra, extra->getRequestedValue() + lead, status);
   }
   publish(kFilterDelay, largest, status);
 }

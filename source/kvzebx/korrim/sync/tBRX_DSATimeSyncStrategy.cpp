@@ -165,9 +165,12 @@ tBRX_DSATimeSyncStrategy::tLead tBRX_DSATimeSyncStrategy::computeLead(const tDev
   auto* filterDelay = attributeOf(getTaskAttributes(), kFilterDelay, status);
   const f64 rate = readValue(group.master(), kSampleRate, status);
   if (!(rate > 0.0)) tError(kErrorUnsupportedValue).property(kSampleRate).value(rate, kUsageRequestedValue).raise(status);
+  f64 settling = filterDelay ? filterDelay->getValue(status) : 0.0;
+  // Converters without a filter count from the start, so the clocks of the others must run by then.
+  if (converters == tConverters::kMixed)
+    if (const auto* extra = attributeOf(group.master(), kExtraSyncDelay, status)) settling += extra->getRequestedValue();
   if (status.isFatal()) return {};
-  return {ceilToNanoseconds(filterDelay ? filterDelay->getValue(status) : 0.0),
-          saturateTo<u64>(std::ceil(kNanosecondsPerSecond / rate * kHalfPeriod))};
+  return {ceilToNanoseconds(settling), saturateTo<u64>(std::ceil(kNanosecondsPerSecond / rate * kHalfPeriod))};
 }
 
 tJZTimeAbsolute tBRX_DSATimeSyncStrategy::shift(const tJZTimeAbsolute& time, i32 timescale, tLead lead, i32 direction, tStatus2& status) const {

@@ -482,6 +482,73 @@ TEST_P(aChangedTask, isLikeANewOneWhenItWasSavedBefore) {
 }
 INSTANTIATE_TEST_SUITE_P(ofSeveralDevices, aChangedTask, testing::ValuesIn(kChanges), testing::PrintToStringParamName());
 
+// Whatever rates and delays the user gives to the devices, they take their samples at the same moments.
+
+struct tRates {
+  const char* name;
+  std::vector<u32> devices;
+  std::vector<f64> wanted, reached;  // Hz, of each device
+  void (*change)(synchronizedTasks&);
+  std::vector<u32> startDelays;  // of the delta-sigma banks, in ticks of 12.5 ns from the sync pulse
+};
+void PrintTo(const tRates& rates, std::ostream* to) { *to << rates.name; }
+
+// clang-format off
+const tRates kRateRows[] = {
+    {"mixed", {kOVP4410, kOVP4410, kOVP4420}, {5e4, 25e3, 1e3}, {5e4, 5e4, 5e4}, nullptr, {692, 692}},
+    {"mixedSlowly", {kOVP4410, kOVP4410, kOVP4420}, {5e4, 2e3, 5e4}, {5e4, 5e4, 5e4}, nullptr, {692, 692}},
+    {"mixedAtAnEdge", {kOVP4410, kOVP4410, kOVP4420}, {5e4, 25e3, 5e4}, {5e4, 5e4, 5e4}, triggerOnAnEdge, {692, 692}},
+    {"mixedWithADivisor", {kOVP4410, kOVP4420}, {5e4, 5e4}, {625, 625}, setOnTask<kSampleTimebaseDivisor, 40000>, {54813}},
+    {"mixedWithADelay", {kOVP4410, kOVP4410, kOVP4420}, {5e4, 25e3, 5e4}, {5e4, 5e4, 5e4}, setOnTask<kExtraSyncDelay, 1e-3>, {80692, 80692}},
+    {"alike", {kOVP4410, kOVP4410}, {5e4, 25e3}, {5e4, 25e3}, nullptr, {214827, 1377}},
+    {"alikeWithADelay", {kOVP4410, kOVP4410}, {5e4, 25e3}, {5e4, 25e3}, setOnTask<kExtraSyncDelay, 1e-3>, {294827, 81377}}};
+// clang-format on
+
+struct devicesOfOneTask : synchronizedTasks, testing::WithParamInterface<tRates> {};
+
+TEST_P(devicesOfOneTask, startTogether) {
+  const tRates& row = GetParam();
+  for (const u32 product : row.devices) devices.push_back(hardware.addDevice(formatWide("Dev%zu", devices.size() + 1), product));
+  open({}, kRate);
+  for (std::size_t i = 0; i < devices.size(); ++i) setOn(i, kSampleRate, row.wanted[i]);
+  task->setTiming(kSyncPulseDelay, 0.3);
+  if (row.change) row.change(*this);
+  for (int verify = 0; verify < 2; ++verify) {
+    nKVQYAI100::setAttributeStateNotVerified(&host(), task->status);
+    ASSERT_EQ(task->verify(), 0) << task->takeError();
+    EXPECT_EQ(all(kSampleRate), row.reached);
+    EXPECT_THAT(all(kSyncPulseDelay), Each(0.3));
+    const std::vector<f64> filters = all(kFilterDelay), leads = all(kExtraSyncDelay);
+    std::vector<u32> startDelays;
+    for (std::size_t i = 0; i < filters.size(); ++i) {
+      EXPECT_NEAR(filters[i] + leads[i], filters[0] + leads[0], 1e-7) << i;
+      startDelays.push_back(task->findSettings<nKVOVR100::tInputTimingControllerSettings>(i)->timing.startDelay);
+    }
+    EXPECT_EQ(startDelays, row.startDelays);
+  }
+  EXPECT_EQ(task->start() | task->stop(), 0) << task->takeError();
+}
+INSTANTIATE_TEST_SUITE_P(atAnyRate, devicesOfOneTask, testing::ValuesIn(kRateRows), testing::PrintToStringParamName());
+
+TEST_F(synchronizedTasks, startBehindTheClocksOfTheDeltaSigmaDevices) {
+  for (const f64 delay : {0.0, 1e-3}) {
+    if (devices.empty()) open({kOVP4410, kOVP4420}, kRate);
+    recorder.clear();
+    task->setTiming(kExtraSyncDelay, delay);
+    ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+    const std::vector<u64> ticks = listRequestValues<u64>(1300);  // of the start, then of the pulse
+    ASSERT_EQ(ticks.size(), 2u);
+    EXPECT_NEAR((ticks[0] - ticks[1]) * 25e-9, 0.0026871421875 + delay, 1e-7);
+    task->run(&iTask::unreserve);
+  }
+}
+
+TEST_F(synchronizedTasks, areRefusedWhenTheFirstCannotMakeTheSyncPulse) {
+  open({kOVP4420, kOVP4410});
+  EXPECT_EQ(task->verify(), -201484);
+  EXPECT_THAT(task->takeError(), HasSubstr(" 1=" + std::string(devices[0].device.toString().view())));
+}
+
 // One device
 
 TEST_F(synchronizedTasks, startOneDeviceOnATickOfItsClock) {
