@@ -188,11 +188,11 @@ void tDACRangeSelector::chooseReference(f64 offsetValue, tStatus2& status) {
 void tDACRangeSelector::chooseReferenceAndOffset(tStatus2& status) {
   const tOutputRecord& record = getRecord();
   const f64 offsetValue = record.offsets.front();
-  std::optional<f64> found = record.isUnipolar ? findReference(getWanted(), false, offsetValue) : std::nullopt;
-  if (isSetByUser(low) && !found) found = record.references.back();  // it holds the unipolar low
-  isBipolar = !found;
+  f64 found = record.isUnipolar ? findReference(getWanted(), false, offsetValue).value_or(0.0) : 0.0;
+  if (isSetByUser(low) && found == 0.0) found = record.references.back();  // it holds the unipolar low
+  isBipolar = found == 0.0;
 
-  u32 narrowest = found ? saturateTo<u32>(*found - record.unipolar.minimum) : kAllOnes;
+  u32 narrowest = isBipolar ? kAllOnes : saturateTo<u32>(found - record.unipolar.minimum);
   for (const f64 candidate : record.references) {
     if (isSetByUser(low) || !reaches(getSpan(candidate, true), offsetValue) || !(about(2 * candidate) < narrowest)) continue;
     found = candidate;
@@ -200,11 +200,11 @@ void tDACRangeSelector::chooseReferenceAndOffset(tStatus2& status) {
     narrowest = saturateTo<u32>(2 * candidate);
   }
 
-  const tLimits span = getSpan(found.value_or(0.0), isBipolar);
+  const tLimits span = getSpan(found, isBipolar);
   reference.value.setCoercedValue(span.maximum, status);
   high.setCoercedValue(fixedOr(&tLimits::maximum, span.maximum), status);
   low.setCoercedValue(fixedOr(&tLimits::minimum, span.minimum), status);
-  offset.value.setCoercedValue(found ? offsetValue : 0.0, status);
+  offset.value.setCoercedValue(found == 0.0 ? 0.0 : offsetValue, status);
 }
 
 // For the user's range. An offset other than 0 is never taken unasked: the user hears that it would be needed.
