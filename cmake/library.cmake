@@ -38,8 +38,13 @@ kv_subsystem(drivers FOLDERS source/kvzebr/korrim source/kvzebr/korrim/quellin s
 kv_subsystem(entry_points FOLDERS source/kvzebr/korrim/sbrxk source/kvzebr/korrim/ai source/kvzebr/eeprom NEEDS drivers)
 kv_subsystem(fft FOLDERS fft NEEDS foundation)
 target_compile_options(fft PRIVATE -ffp-contract=off)  # results hold to the last bit
-target_compile_options(fft PRIVATE --param=max-completely-peel-times=100 --param=max-completely-peeled-insns=100000)  # loops over a radix
-set_source_files_properties(fft/quadPasses.cpp PROPERTIES COMPILE_OPTIONS -mavx2)  # only used where the processor has it
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+  target_compile_options(fft PRIVATE --param=max-completely-peel-times=100 --param=max-completely-peeled-insns=100000)  # loops over a radix
+endif()
+if(CMAKE_SYSTEM_PROCESSOR STREQUAL x86_64)
+  set_source_files_properties(fft/quadPasses.cpp PROPERTIES COMPILE_OPTIONS -mavx2)  # only used where the processor has it
+endif()
+set_property(TARGET fft PROPERTY DISABLE_PRECOMPILE_HEADERS ON)  # Clang shares them only where all options are the same
 
 # kvovru exports its functions only; kvovru_open, for tests, shows everything.
 get_property(subsystems GLOBAL PROPERTY kv_subsystems)

@@ -2,14 +2,22 @@
 #include "convolutions.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numbers>
 #include <type_traits>
 
 namespace nKVHARLEK_1_0 {
-constexpr long double angle(int part, int whole) { return 2 * std::numbers::pi_v<long double> * part / whole; }
-consteval f64 cosine(int part, int whole) { return 4 * part == whole ? 0 : static_cast<f64>(std::cos(angle(part, whole))); }
-consteval f64 sine(int part, int whole) { return static_cast<f64>(std::sin(angle(part, whole))); }
+// The sine and cosine of a part of the full turn, as a series: std::sin isn't for compile time.
+constexpr long double exactSine(int part, int whole) {
+  if (2 * part > whole) return -exactSine(whole - part, whole);
+  if (4 * part > whole) return exactSine(whole - 2 * part, 2 * whole);
+  const long double x = 2 * std::numbers::pi_v<long double> * part / whole;
+  long double sum = 1;
+  for (int power = 38; power > 0; power -= 2) sum = 1 - sum * x * x / (power * (power + 1));
+  return x * sum;
+}
+constexpr long double exactCosine(int part, int whole) { return exactSine((whole + 4 * part) % (4 * whole), 4 * whole); }
+consteval f64 cosine(int part, int whole) { return static_cast<f64>(exactCosine(part, whole)); }
+consteval f64 sine(int part, int whole) { return static_cast<f64>(exactSine(part, whole)); }
 
 // Rader's rule for a prime length: in the order of the powers of a primitive root, the cosine half and the sine half of the transform are
 // convolutions of half the length. Every other difference is turned round, so that those of odd length are cyclic.
@@ -50,9 +58,9 @@ struct tRader {
   }();
 
   template <class tAlgorithm>
-  static constexpr auto derive(long double (*wave)(long double), long double offset) {
+  static constexpr auto derive(long double (*wave)(int, int), long double offset) {
     long double kernel[kLength]{}, exact[tAlgorithm::kCount]{};
-    for (int i = 0; i < kLength; ++i) kernel[i] = wave(angle(kOutputs[i], r));
+    for (int i = 0; i < kLength; ++i) kernel[i] = wave(kOutputs[i], r);
     tAlgorithm::derive(kernel, exact);
     exact[0] += offset;
     tRow<tAlgorithm::kCount, f64> constants{};
@@ -63,8 +71,8 @@ struct tRader {
     return static_cast<f64>(static_cast<i64>(value * 1e15L + (value < 0 ? -0.5L : 0.5L))) / 1e15;
   }
   // All outputs build on the first one; the offset takes the other samples out of it again.
-  static constexpr auto kCosineConstants = derive<tCosines>([](long double x) { return std::cos(x); }, -1);
-  static constexpr auto kSineConstants = derive<tSines>([](long double x) { return std::sin(x); }, 0);
+  static constexpr auto kCosineConstants = derive<tCosines>(exactCosine, -1);
+  static constexpr auto kSineConstants = derive<tSines>(exactSine, 0);
 };
 
 template <int r, class V>

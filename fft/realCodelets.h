@@ -29,7 +29,7 @@ tRow<16, V> realCodelet(const tRow<16, V>& x) {
     z[i] = x[i] - x[i + 8];
   }
   const tRow<8, V> even = realCodelet(sums);
-  constexpr long double kCos = std::cos(angle(1, 16)), kSin = std::sin(angle(1, 16));
+  constexpr long double kCos = exactCosine(1, 16), kSin = exactSine(1, 16);
   constexpr f64 kSum = kCos + kSin, kDifference = kCos - kSin;
 
   const V u1 = z[1] - z[7], u2 = (z[2] - z[6]) * cosine(1, 8), u3 = z[3] - z[5], u = (u1 - u3) * sine(1, 16);

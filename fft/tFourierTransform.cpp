@@ -5,12 +5,29 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 namespace nKVHARLEK_1_0 {
 namespace {
-constexpr long double kFullTurn = 2 * std::numbers::pi_v<long double>;
+// Twiddles are worked out with the 64 bits that a long double has on x86. Where it has 113 it is rounded, so that results are the same
+// to the last bit.
+constexpr long double roundTo64Bits(long double value) {
+  if (std::numeric_limits<long double>::digits != 113) return value;
+  const long double shifted = value * (0x1p49L + 1);
+  return shifted - (shifted - value);
+}
+constexpr long double kFullTurn = roundTo64Bits(2 * std::numbers::pi_v<long double>);
 
+f64 sineOfTurn(long double turn) { return static_cast<f64>(roundTo64Bits(std::sin(roundTo64Bits(kFullTurn * roundTo64Bits(turn))))); }
+
+bool canUseQuads() {
+#ifdef __x86_64__
+  return __builtin_cpu_supports("avx2");
+#else
+  return true;  // as two pairs each
+#endif
+}
 const tPassTables& passesFor(i32 lanes) { return lanes == 4 ? kQuadPasses : lanes == 2 ? kPairPasses : kSinglePasses; }
 
 // From halfcomplex order to the difference of both parts, at k and -k, or back. That is the Hartley transform of the data, its own inverse.
@@ -32,7 +49,7 @@ tFourierTransform::tFourierTransform(i32 length, tStatus2& status) {
 void tFourierTransform::plan(i32 newLength, tStatus2& status) {
   if (status.isFatal()) return;
   const auto canSplit = [&](i32 count) { return newLength % count == 0 && newLength > 2 * count * count; };  // enough columns to join
-  lanes = canSplit(4) && __builtin_cpu_supports("avx2") ? 4 : canSplit(2) ? 2 : 1;
+  lanes = canSplit(4) && canUseQuads() ? 4 : canSplit(2) ? 2 : 1;
 
   // Some radices are slower than their factors, and 8 * 2 is slower than 4 * 4.
   const auto isSlow = [](i32 radix, i32 rest) { return radix == 16 || radix == 18 || radix == 32 || (radix == 8 && rest % 32 == 16); };
@@ -62,9 +79,9 @@ void tFourierTransform::addStep(i32 radix, i32 columns, tStatus2& status) {
   if (status.isFatal()) return;
   for (i64 k = 1, place = 0; k < columns; ++k)
     for (i64 j = 1; j < radix; ++j, ++place) {
-      const long double turn = static_cast<long double>(j * k) / (static_cast<i64>(radix) * columns);
-      step.twiddleRe[place] = static_cast<f64>(std::sin(kFullTurn * (0.25L - turn)));  // exactly 0 after a quarter
-      step.twiddleIm[place] = static_cast<f64>(-std::sin(kFullTurn * turn));
+      const long double turn = roundTo64Bits(static_cast<long double>(j * k) / (static_cast<i64>(radix) * columns));
+      step.twiddleRe[place] = sineOfTurn(0.25L - turn);  // exactly 0 after a quarter
+      step.twiddleIm[place] = -sineOfTurn(turn);
     }
   steps.push_back(std::move(step));
   steps.checkAllocation(status);

@@ -1,6 +1,7 @@
 #pragma once
 #include "kvgufu/types.h"
 
+#include <bit>
 #include <cmath>
 #include <complex>
 #include <numbers>
@@ -41,4 +42,19 @@ inline std::complex<f64> fromHalfcomplex(const f64* spectrum, i32 stride, i32 le
   const i32 positive = std::min(k, length - k);
   const f64 im = positive == 0 || 2 * positive == length ? 0.0 : spectrum[(length - positive) * stride];
   return {spectrum[positive * stride], k == positive ? im : -im};
+}
+
+// The bits of a transform of simple numbers. `transform` takes the real and the imaginary parts, and gives both.
+template <class tTransform>
+u64 hashTransform(i32 length, const tTransform& transform) {
+  std::vector<f64> re(length), im(length), outRe(length), outIm(length);
+  for (i32 i = 0; i < length; ++i) {
+    re[i] = i % 17 * (i % 23) / 16.0;
+    im[i] = i % 19 / 32.0;
+  }
+  transform(re.data(), im.data(), outRe.data(), outIm.data());
+  u64 hash = 0;
+  for (const auto& part : {outRe, outIm})
+    for (const f64 value : part) hash = hash * 31 + std::bit_cast<u64>(value);
+  return hash;
 }

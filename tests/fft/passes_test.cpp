@@ -55,6 +55,15 @@ TEST(passes, giveKnownSpectraToTheLastBit) {
   EXPECT_THAT(halfcomplex(2, {4, -2, 6, -2}), testing::ElementsAre(10, -2, -2, 2));
 }
 
+// The constants of the codelets are worked out at compile time: with every compiler they are the same.
+TEST(passes, giveTheSameBitsEverywhere) {
+  u64 hash = 0;
+  for (const i32* radix = kFactorList; *radix > 0; ++radix)
+    hash = hash * 31 +
+           hashTransform(*radix, [&](f64* re, f64* im, f64* outRe, f64* outIm) { kComplexPassTable[*radix](re, im, outRe, outIm, 1, 1, 1); });
+  EXPECT_EQ(hash, 536811948961616220u);
+}
+
 // Each radix alone, three transforms at once, with gaps between all numbers.
 TEST(passes, transformEveryRadix) {
   for (const i32* radix = kFactorList; *radix > 0; ++radix) {

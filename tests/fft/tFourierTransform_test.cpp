@@ -51,6 +51,16 @@ TEST(tFourierTransform, transformsThereAndBack) {
     }
 }
 
+TEST(tFourierTransform, givesTheSameBitsEverywhere) {
+  u64 hash = 0;
+  for (const i32 length : {882, 3698, 9945}) {  // no multiples of four: processors without AVX2 have other steps for those
+    tStatus2 status;
+    tFourierTransform transform(length, status);
+    hash = hash * 31 + hashTransform(length, [&](auto... parts) { transform.forward(parts...); });
+  }
+  EXPECT_EQ(hash, 4510061490055419539u);
+}
+
 TEST(tFourierTransform, refusesWhatItCannotTransform) {
   f64 in[94] = {1.0}, out[94] = {};
   for (const i32 length : {-4, 0, 23, 47, 94}) {
