@@ -1,5 +1,6 @@
 #include "times.h"
 #include <gtest/gtest.h>
+#include <algorithm>
 #include <limits>
 
 using namespace ::nKVHARLEK_1_0;
