@@ -63,3 +63,10 @@ get_directory_property(flags LINK_OPTIONS)  # the sanitizers
 add_test(NAME installed
   COMMAND bash ${PROJECT_SOURCE_DIR}/tests/installed/run.sh ${PROJECT_BINARY_DIR} ${CMAKE_CXX_COMPILER} ${CMAKE_C_COMPILER} ${flags})
 set_tests_properties(installed PROPERTIES LABELS entry_points TIMEOUT 300)
+
+# Each code that the library has a name for also has a text; the test prints those that lack one.
+add_test(NAME codeTexts WORKING_DIRECTORY ${PROJECT_SOURCE_DIR} COMMAND bash -c [=[
+  codes() { grep -oE -- '-?[0-9]+$' | sort -u; }
+  ! comm -23 <(grep -rhoE 'k\w+ = -[0-9]{5,6}\b|kWarning\w* = [0-9]+' source codegen | codes) <(grep -oE '\{-?[0-9]+' host/kvjoxtu/statusTexts.cpp | codes) | grep .
+]=])
+set_tests_properties(codeTexts PROPERTIES LABELS kvjoxtu)

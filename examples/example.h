@@ -6,9 +6,8 @@
 #include <vector>
 #include "kernel/tSimulatedHardware.h"
 #include "kvgufu/windows.h"
-#include "kvjoxt/reportables.h"
+#include "kvqyai/errorText.h"
 #include "kvqyai/genericAttributes.h"
-#include "kvwaj/drivers.h"
 
 extern "C" i32 DllMain(tModule module, u32 reason, void* reserved);  // the library's entry
 
@@ -19,43 +18,6 @@ using nKVQYRL100::iScaler;
 
 inline constexpr u32 kOVP4410 = 0x7945, kOVP4420 = 0x7941, kOVP4450 = 0x7943;  // product numbers
 
-inline std::string nameOf(const nKVVUX100::tGUID& device) {
-  tStatus2 status;
-  nKVWAJ120::tDeviceIdentifier identifier;
-  identifier.setDeviceGUID(device, status);
-  nKVWAJ120::tDeviceIdentifierManager::queryDeviceIdentifierByDeviceGUID(identifier, status);
-  return (status.isFatal() ? device.toString() : toNarrow(identifier.getDeviceName(status))).c_str();
-}
-
-// Prints an error: its text and code, then a line for each item of its report.
-inline void explain(const tStatus2& status) {
-  using namespace nKVJOXT100;
-  constexpr std::pair<u32, const char*> kUsages[] = {
-      {kUsageChannelName, "Channel"},     {kUsageDevice, "Device"},   {kUsageProperty, "Setting"}, {kUsageRequestedValue, "You asked for"},
-      {kUsageAllowedValues, "It can be"}, {kUsageMaximum, "At most"}, {kUsageMinimum, "At least"}};
-  constexpr std::pair<u32, const char*> kSettings[] = {{kSampleRate.id, "sample rate"}, {kInputMinimum.id, "minimum"}, {kInputMaximum.id, "maximum"}};
-  const auto lookUp = [](const auto& table, u32 number, const std::string& otherwise) {
-    const auto* row = std::ranges::find(table, number, &std::pair<u32, const char*>::first);
-    return row == std::end(table) ? otherwise : row->second;
-  };
-
-  std::printf("Error %d: %s\n", status.getCode(), getStatusText(status.getCode()));
-  const tStatus2Description* report = status.getDescription();
-  for (u32 i = 0; report && i < report->getReportItemCount(); ++i) {
-    const iReportable* item = report->getReportItem(i);
-    if (!item) continue;
-    const u32 usage = report->getReportItemUsage(i);
-    tStatus2Description alone;
-    i32 ignored = 0;
-    alone.addReportItem(usage, *item, ignored);
-    std::string value = alone.toText().c_str();  // "115=102400"
-    value.erase(0, value.find('=') + 1);
-    if (const auto* setting = dynamic_cast<const tPropertyIDReportable*>(item)) value = lookUp(kSettings, setting->getPropertyID(), value);
-    if (const auto* device = dynamic_cast<const tGUIDReportable*>(item)) value = nameOf(device->getGUID());
-    std::printf("  %-14s %s\n", lookUp(kUsages, usage, "Item " + std::to_string(usage)).c_str(), value.c_str());
-  }
-}
-
 // The host with the library in it. Add devices to `network`, which stands in for yours, and open it.
 struct tHost {
   const tLoadedLibrary library{DllMain, "kvovru.dll"};
@@ -65,9 +27,10 @@ struct tHost {
   // What `main` returns: 0 when no step failed and the result is as it should be.
   int finish(bool isRight) const {
     if (status.isFatal())
-      explain(status);
+      std::fputs(explainError(status).c_str(), stdout);
     else if (!isRight)
       std::puts("That is not what it should be.");
+    if (status == kStatusUnexpected) std::puts("Perhaps the device isn't up: `network.open` comes between `addDevice` and the first task.");
     return status.isFatal() || !isRight;
   }
 };

@@ -69,10 +69,10 @@ int main() {
   }
   if (host.status.isFatal() || !isRight) return host.finish(false);
 
-  std::puts("\nNow a wrong setting: a million samples a second.\n");
-  task.setTiming(kSampleRate, 1e6);
+  std::puts("\nNow a wrong setting: up to 50 V.\n");
+  task.set(kInputMaximum, 50);
   task.verify();
   const tStatus2 refusal = std::exchange(host.status, {});
-  if (refusal.isFatal()) explain(refusal);
+  if (refusal.isFatal()) std::fputs(explainError(refusal).c_str(), stdout);
   return host.finish(refusal.isFatal());
 }

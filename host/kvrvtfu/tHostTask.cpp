@@ -85,6 +85,7 @@ tObject* tHostTask::queryInterface(const tClass& wanted, tStatus2& status) {
 }
 
 void tHostTask::waitUntilDone(f64 timeout, tStatus2& status) {
+  constexpr i32 kTimeIsUp = -299001;  // a code of this host alone
   const auto isDone = [&] {
     if (isEnded()) return true;
     if (channels.hasInputs()) return reader.hasAllSamples(status);
@@ -95,7 +96,7 @@ void tHostTask::waitUntilDone(f64 timeout, tStatus2& status) {
     const tJZTimeAbsolute now = tGUFSysInfo::getTime();
     const f64 elapsed = static_cast<f64>(now.seconds - start.seconds) + (static_cast<f64>(now.fraction) - static_cast<f64>(start.fraction)) * 0x1p-64;
     if (timeout >= 0.0 && elapsed >= timeout)
-      status.setCode(kStatusUnexpected, "kvrvtfu");
+      status.setCode(kTimeIsUp, "kvrvtfu");
     else
       tThreadUtility::sleep(1);
   }

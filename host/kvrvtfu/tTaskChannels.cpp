@@ -1,10 +1,12 @@
 #include "tTaskChannels.h"
+#include "kvjoxt/setNamedCode.h"
 #include "kvqyai/utilities.h"
 
 #include <algorithm>
 
 namespace nKVQYAI100 {
 using namespace nKVRVTA100;
+using nKVJOXT100::kUsageChannelName, nKVJOXT100::setNamedCode;
 using nKVJOXT100::tLocalStatus;
 using nKVVUX100::classOf;
 using nKVVUX100::objectCast;
@@ -12,7 +14,7 @@ using nKVZODCF100::tPhysicalChannelRecord;
 
 namespace {
 constexpr const char* kComponent = "kvrvtfu";
-constexpr i32 kNameGivenTwice = -200003, kUnknownPhysicalChannel = -200170, kUnknownDevice = -200220, kOtherDevice = -200648;
+constexpr i32 kNameGivenTwice = -200003, kUnknownPhysicalChannel = -200170, kOtherDevice = -200648;
 constexpr i32 kNotInTask = -200486, kNoAttribute = -200452, kTaskIsReserved = -200557;
 
 struct tUsageKey {
@@ -117,7 +119,7 @@ void tTaskChannels::create(const tWString& physicalChannels, i32 usageType, i32 
     if (status.isFatal()) return;
     wanted.back().physicalNames.push_back(channel);
     checkAllocations(status, wanted.back().name, wanted.back().device, wanted.back().physicalNames);
-    if (wanted.back().device != device) status.setCode(kOtherDevice, kComponent);
+    if (wanted.back().device != device) setNamedCode(status, kOtherDevice, kComponent, kUsageChannelName, name);
   }
   if (taskObject.areAttributesLocked(status)) status.setCode(kTaskIsReserved, kComponent);  // before a module's experts join, which would stay
   const tCounts before = count();
@@ -153,7 +155,7 @@ void tTaskChannels::takeBack(const tCounts& before) {
 
 tTaskChannel* tTaskChannels::createChannel(const tCIWString& name, const tCIWString& deviceName, const tVector<tCIWString>& physicalNames,
                                            i32 channelType, bool isHidden, tStatus2& status) {
-  if (taskObject.hasChannel(name, status)) status.setCode(kNameGivenTwice, kComponent);
+  if (taskObject.hasChannel(name, status)) setNamedCode(status, kNameGivenTwice, kComponent, kUsageChannelName, name);
   const tGUID device = configuration.getDeviceConfiguration().getDeviceGuidByDeviceIdentifier(deviceName, status);
   std::unique_ptr<tTaskChannel> channel(newObject<tTaskChannel>(status));
   if (!channel) return nullptr;
@@ -200,13 +202,16 @@ iChannelExpert* tTaskChannels::createExperts(tTaskChannel& channel, const tGUID&
   for (const tCIWString& name : physicalNames) {
     tVector<tPhysicalChannelRecord> components;
     configuration.getDeviceConfiguration().getComponentList(device, name, components, status);
+    if (status == kUnknownPhysicalChannel) {
+      setNamedCode(status.clear(), kUnknownPhysicalChannel, kComponent, kUsageChannelName, deviceName + u"/" + name);
+      return nullptr;
+    }
     for (tPhysicalChannelRecord& one : components) {
       one.channelNames.insert(one.channelNames.begin(), place.channelNames.begin(), place.channelNames.end());
       one.channelNames.checkAllocation(status);
       place = std::move(one);
     }
   }
-  if (status == kUnknownPhysicalChannel) status.clear().setCode(kUnknownDevice, kComponent);
   tVector<tPhysicalChannelRecord> records;
   configuration.getDeviceConfiguration().getChannelRecords(place, records, status);
 
@@ -291,7 +296,7 @@ const tTaskChannel* tTaskChannels::find(const tCIWString& name, tStatus2& status
   if (status.isFatal()) return nullptr;
   for (const auto& one : channels)
     if (one->name == name) return one.get();
-  status.setCode(kNotInTask, kComponent);
+  setNamedCode(status, kNotInTask, kComponent, kUsageChannelName, name);
   return nullptr;
 }
 

@@ -1,4 +1,5 @@
 #include "taskTransfer.h"
+#include "kvjoxt/setNamedCode.h"
 #include "kvqyel/tTerminal.h"
 
 #include <algorithm>
@@ -160,7 +161,7 @@ void tTaskTransfer::prepareScaling(iScalingStrategy& strategy, const tVector<tCI
   for (const tCIWString& name : channelNames) {
     const auto place = std::find_if(channels.begin(), channels.end(), [&](const auto& one) { return one->name == name; });
     if (place == channels.end())
-      status.setCode(kNotInTask, "kvrvtfu");
+      nKVJOXT100::setNamedCode(status, kNotInTask, "kvrvtfu", nKVJOXT100::kUsageChannelName, name);
     else
       addChannel(place - channels.begin());
   }

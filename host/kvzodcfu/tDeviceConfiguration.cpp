@@ -1,4 +1,5 @@
 #include <algorithm>
+#include "kvjoxt/setNamedCode.h"
 #include "kvzodcf/tZODConfiguration.h"
 
 namespace nKVZODCF100 {
@@ -80,7 +81,7 @@ tGUID tDeviceConfiguration::getDeviceGuidByDeviceIdentifier(const tCIWString& na
   tObjectTable& table = tObjectTable::getInstance();
   const std::lock_guard guard(table.getLock());
   if (const tStoredObject* stored = table.findByName(kStorageClassModule, name)) return stored->guid;
-  status.setCode(kUnknownDevice, kComponent);
+  nKVJOXT100::setNamedCode(status, kUnknownDevice, kComponent, nKVJOXT100::kUsageDevice, name);
   return {};
 }
 tCIWString tDeviceConfiguration::getDeviceIdentifier(const tGUID& device, tStatus2& status) const {

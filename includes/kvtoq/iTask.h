@@ -32,7 +32,7 @@ class iTask : public virtual tObject {
 // A finite acquisition is done when all samples have come, a pulse output when its pulses are out, any other task when it is stopped or aborted.
 class iTaskDoneAccessor : public virtual tObject {
  public:
-  virtual void waitUntilDone(f64 timeout, tStatus2& status) = 0;  // seconds; -50150 when the time is up
+  virtual void waitUntilDone(f64 timeout, tStatus2& status) = 0;  // seconds; -299001 when the time is up
 };
 // The channels of a task, for strategies and calibrations. Lists are appended to; attributes stay with their experts.
 class iChannelManager : public virtual tObject {

@@ -424,7 +424,7 @@ TEST_F(tTasks, EndTheWaitForAContinuousTask) {
       nKVVUX100::objectCast<nKVTOQ100::iTaskDoneAccessor>(task->queryInterface(nKVVUX100::classOf<nKVTOQ100::iTaskDoneAccessor>(), status), status);
   tStatus2 late;
   done->waitUntilDone(0.5, late);
-  EXPECT_EQ(late, -50150);
+  EXPECT_EQ(late, -299001);
   std::thread other([task] {
     tStatus2 own;
     task->abort(own);
@@ -479,7 +479,7 @@ TEST_F(tTasks, RefuseWhatTheyDoNotKnow) {
     return codeOf([&](tStatus2& own) { MAPICreateChannel(task, u"", channels, kVoltage, kAnalogInput, 0, u"", names, own); });
   };
   EXPECT_EQ(createChannel(u"Dev9/ai0"), -200220);
-  EXPECT_EQ(createChannel(u"Dev1Bank1/ai9"), -200220);
+  EXPECT_EQ(createChannel(u"Dev1Bank1/ai9"), -200170);
   EXPECT_EQ(createChannel(u"Dev1Bank1/ai1, dev1bank1/AI0"), -200003);
   EXPECT_EQ(names, tVector<tCIWString>{u"Dev1Bank1/ai0"});
   tVector<iAttribute*> attributes;
@@ -566,13 +566,13 @@ TEST_F(tTasks, DropTheTreesOfACallThatFails) {
     MAPICreateChannel(task, u"", channels, kVoltage, kAnalogInput, 0, u"", names, own);
     return own.getCode();
   };
-  EXPECT_EQ(create(u"Dev2Bank1/ai0, Dev2Bank1/ai9"), -200220);
+  EXPECT_EQ(create(u"Dev2Bank1/ai0, Dev2Bank1/ai9"), -200170);
   EXPECT_EQ(nHostTest::getDeviceExpert(*task, other.device), nullptr);
   EXPECT_EQ(nHostTest::getDeviceExpert(*task, other.banks[0]), nullptr);
   EXPECT_EQ(create(u"Dev2Bank1/ai0, Dev2Bank1/ai1"), 0);
   EXPECT_EQ(names.size(), 2u);
 
-  EXPECT_EQ(create(u"Dev1Bank1/ai0, Dev2Bank2/ai0, Dev2Bank2/ai9"), -200220);
+  EXPECT_EQ(create(u"Dev1Bank1/ai0, Dev2Bank2/ai0, Dev2Bank2/ai9"), -200170);
   EXPECT_EQ(nHostTest::getDeviceExpert(*task, dev.device), nullptr);
   EXPECT_NE(nHostTest::getDeviceExpert(*task, other.banks[1]), nullptr);  // its chassis knows it
   calls.clear();

@@ -143,7 +143,7 @@ TEST(watchedCounter, isCheckedByTheExpertsOfTheTimingEngine) {
   EXPECT_THAT(user.find<tBRXChassisWatchdogSettings>()->counterStates, ElementsAre(2, 2, 2, 0));
   user.task->unreserve(user.status);
   user.set(u"Dev1/_ctr4", kWatchdogCounterState, kLow);
-  EXPECT_THAT(user.verify(), StartsWith("-200220"));
+  EXPECT_THAT(user.verify(), StartsWith("-200170"));
 }
 
 TEST_F(aWatchdog, countsItsTimeoutInWholeTicks) {
@@ -187,7 +187,7 @@ TEST_F(aWatchdog, refusesCountersThatItHasNoCodeFor) {
   for (const auto& [name, state, result] : {std::tuple(u"Dev1/_ctr4", kLow, "-50150"),
                                             {u"Dev1/_ctr", kLow, "-50150"},
                                             {u"Dev1/_ctr0", kTristate, "-50150"},
-                                            {u"Dev1/nothing1", kLow, "-200220"}}) {
+                                            {u"Dev1/nothing1", kLow, "-200170"}}) {
     create();
     set(name, kWatchdogCounterState, state);
     EXPECT_THAT(verify(), StartsWith(result));

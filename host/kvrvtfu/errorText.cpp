@@ -1,0 +1,129 @@
+#include "kvqyai/errorText.h"
+
+#include <algorithm>
+
+#include "kvjoxt/tPlainTranslator.h"
+#include "kvrvta/tAttributeID.h"
+#include "kvwaj/drivers.h"
+
+namespace nKVQYAI100 {
+using namespace nKVJOXT100;
+using namespace nKVRVTA100;
+
+namespace {
+enum tKind { kItem, kAttribute, kValue };
+struct tName {
+  tKind kind;
+  u32 number;
+  const char* text;
+};
+constexpr tName kNames[] = {{kItem, kUsageChannelName, "Channel"},
+                            {kItem, kUsagePhysicalChannel, "Channel"},
+                            {kItem, kUsageNamedChannel, "Channel"},
+                            {kItem, kUsageDevice, "Device"},
+                            {kItem, kUsageSourceTerminal, "Terminal"},
+                            {kItem, kUsageProperty, "Setting"},
+                            {kItem, kUsageListedProperty, "Setting"},
+                            {kItem, kUsageConflictingValue, "Its value"},
+                            {kItem, kUsageValue, "Its value"},
+                            {kItem, kUsageRequestedValue, "You asked for"},
+                            {kItem, kUsageAllowedValues, "It can be"},
+                            {kItem, kUsageMinimum, "At least"},
+                            {kItem, kUsageScaledMinimum, "At least"},
+                            {kItem, kUsageMinimumSamples, "At least"},
+                            {kItem, kUsageMaximum, "At most"},
+                            {kItem, kUsageScaledMaximum, "At most"},
+
+                            {kAttribute, kSampleRate, "sample rate"},
+                            {kAttribute, kSampleMode, "sample mode"},
+                            {kAttribute, kSampleTimingType, "sample timing"},
+                            {kAttribute, kSamplesPerChannel, "samples per channel"},
+                            {kAttribute, kPretriggerSamples, "samples before the reference trigger"},
+                            {kAttribute, kSampleClockSource, "source of the sample clock"},
+                            {kAttribute, kStartTriggerType, "start trigger"},
+                            {kAttribute, kStartTriggerSource, "source of the start trigger"},
+                            {kAttribute, kReferenceTriggerType, "reference trigger"},
+                            {kAttribute, kReferenceTriggerSource, "source of the reference trigger"},
+                            {kAttribute, kInputUsage, "what the channel measures"},
+                            {kAttribute, kInputMinimum, "lowest value to measure"},
+                            {kAttribute, kInputMaximum, "highest value to measure"},
+                            {kAttribute, kBridgeConfiguration, "bridge configuration"},
+                            {kAttribute, kBridgeResistance, "resistance of the bridge"},
+                            {kAttribute, kExcitationSource, "source of the excitation"},
+                            {kAttribute, kExcitationValue, "excitation"},
+                            {kAttribute, kWatchdogTimeout, "time-out of the watchdog"},
+
+                            {kValue, kNone, "none"},
+                            {kValue, kFinite, "finite"},
+                            {kValue, kContinuous, "continuous"},
+                            {kValue, kSinglePoint, "single point"},
+                            {kValue, kSampleClock, "sample clock"},
+                            {kValue, kOnDemand, "on demand"},
+                            {kValue, kChangeDetection, "change detection"},
+                            {kValue, kDigitalEdge, "digital edge"},
+                            {kValue, kAnalogEdge, "analog edge"},
+                            {kValue, kTime, "time"},
+                            {kValue, kRising, "rising"},
+                            {kValue, kFalling, "falling"},
+                            {kValue, kVoltage, "voltage"},
+                            {kValue, kCurrent, "current"},
+                            {kValue, kVoltageWithExcitation, "voltage with excitation"},
+                            {kValue, kResistance, "resistance"},
+                            {kValue, kThermocouple, "thermocouple"},
+                            {kValue, kRTD, "resistance thermometer"},
+                            {kValue, kThermistor, "thermistor"},
+                            {kValue, kStrainGage, "strain gauge"},
+                            {kValue, kBridge, "bridge"},
+                            {kValue, kForceBridge, "force by a bridge"},
+                            {kValue, kPressureBridge, "pressure by a bridge"},
+                            {kValue, kTorqueBridge, "torque by a bridge"},
+                            {kValue, kFullBridge, "full bridge"},
+                            {kValue, kHalfBridge, "half bridge"},
+                            {kValue, kQuarterBridge, "quarter bridge"},
+                            {kValue, kInternal, "internal"},
+                            {kValue, kExternal, "external"}};
+
+const char* findName(tKind kind, u32 number) {  // null: the host has none
+  const auto* found = std::ranges::find_if(kNames, [&](const tName& name) { return name.kind == kind && name.number == number; });
+  return found == std::end(kNames) ? nullptr : found->text;
+}
+
+// Writes values as the user knows them.
+class tUserTranslator : public tPlainTranslator {
+ public:
+  using tPlainTranslator::format;
+  void format(const nKVVUX100::tGUID& device, tWString& text, i32& status) override {
+    tStatus2 own;
+    nKVWAJ120::tDeviceIdentifier identifier;
+    identifier.setDeviceGUID(device, own);
+    nKVWAJ120::tDeviceIdentifierManager::queryDeviceIdentifierByDeviceGUID(identifier, own);
+    own.isFatal() ? tPlainTranslator::format(device, text, status) : format(identifier.getDeviceName(own), text, status);
+  }
+  void formatProperty(u32 id, tWString& text, i32& status) override {
+    const char* name = findName(kAttribute, id);
+    name ? void(text += toWide(name)) : tPlainTranslator::formatProperty(id, text, status);
+  }
+  void formatEnumValue(u32 id, i32 value, tWString& text, i32& status) override {
+    const char* name = findName(kValue, static_cast<u32>(value));
+    name ? void(text += toWide(name)) : tPlainTranslator::formatEnumValue(id, value, text, status);
+  }
+};
+}
+
+tNString explainError(const tStatus2& status) {
+  tWString text = formatWide("Error %d: %s\n", status.getCode(), getStatusText(status.getCode()));
+  const tStatus2Description* report = status.getDescription();
+  tUserTranslator translator;
+  i32 own = 0;
+  for (u32 i = 0; report && i < report->getReportItemCount(); ++i) {
+    const iReportable* item = report->getReportItem(i);
+    if (!item) continue;  // headings and empty lines only part the items
+    const u32 usage = report->getReportItemUsage(i);
+    const char* name = findName(kItem, usage);
+    text += formatWide("  %-14s ", name ? name : toNarrow(formatWide("Item %u", usage)).c_str());
+    item->toString(translator, text, own);
+    text += u"\n";
+  }
+  return toNarrow(text);
+}
+}
