@@ -121,7 +121,7 @@ inline constexpr i32 kDigitalEdge = 10150, kDigitalLevel = 10152, kTime = 15996,
 inline constexpr i32 kAnalogWindow = 10103, kAnalogMultiEdge = 16108;
 inline constexpr i32 kAboveLevel = 10093, kBelowLevel = 10107;
 inline constexpr i32 kEnteringWindow = 10163, kLeavingWindow = 10208, kInsideWindow = 10199, kOutsideWindow = 10251;
-inline constexpr i32 kHostTimescale = 16126, kDeviceTimescale = 16127;  // since 1601-01-01, since 1970-01-01
+inline constexpr i32 kHostTimescale = 16126, kDeviceTimescale = 16127;  // whose clock tells the time; it counts from 1904 on both
 inline constexpr i32 kClockMaster = 14831, kClockSlave = 14832, kNotSynchronized = 15861;
 // events of waitForValidTimestamp
 inline constexpr i32 kSampleClockEvent = 16130, kReferenceTriggerEvent = 12490, kStartTriggerEvent = 12491, kArmStartEvent = 14641;

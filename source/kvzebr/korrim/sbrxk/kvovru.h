@@ -27,7 +27,7 @@ typedef struct tJZGUID {
 // A code below 0 is an error, one above 0 a warning. The common ones:
 //   -200220  the host's configuration has no device or module of that name or GUID
 //   -201190  the device can't be reached
-//   -200152  the module's EEPROM holds no valid header
+//   -200152  the module's EEPROM holds no valid header; also when a device's name, "Dev1", is given for a module's
 //   -229852  no such session; -229851 no such route in it; -224623 it has no routes; -224626 its routes are committed
 //    -50004  a pointer is null; -50352 no memory
 
@@ -47,6 +47,7 @@ void uncommit(uint32_t session, tStatusRecord* status);
 // The EEPROM of a module, by the module's name, "Dev1Bank1". The result is the status code.
 // `writeEEPROM_MultiByte` and `setEEPROM` end by giving all five sections fresh checksums over whatever stands there, also over damage
 // elsewhere. Nothing mends the checksum of the header: a byte written there keeps the module from opening.
+// Tasks use the copy that the host made when the module came up: calibration constants written here reach them after the next bring-up.
 int32_t writeEEPROM(const char* module, uint32_t address, uint8_t value);
 int32_t writeEEPROM_MultiByte(const char* module, uint32_t start, const uint8_t* bytes, uint32_t count);
 int32_t readEEPROM(const char* module, uint32_t address, uint8_t* value);
