@@ -65,8 +65,10 @@ tCIWString qualify(const tCIWString& terminal, const tGUID& device, tStatus2& st
 
 // Tells which attribute a failed route has its terminal from.
 void nameAttribute(i32 attributeID, tStatus2& status) {
-  if (!status.isFatal() || attributeID == -1 || status.getDescription()) return;
+  if (!status.isFatal() || attributeID == -1) return;
   nKVJOXT100::tStatus2Description description;
+  if (const auto* present = status.getDescription()) description = *present;  // names a device that doesn't exist
+  if (description.hasReportItem(nKVJOXT100::kUsageProperty)) return;
   i32 itemStatus = 0;
   description.addReportItem(nKVJOXT100::kUsageProperty, nKVJOXT100::tPropertyIDReportable(static_cast<u32>(attributeID)), itemStatus);
   status.setDescription(description);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kvjoxt/hardwareErrors.h"
 #include "kvjoxt/tPlainTranslator.h"
 #include "kvrvta/tAttributeID.h"
 #include "kvwaj/drivers.h"
@@ -22,6 +23,7 @@ constexpr tName kNames[] = {{kItem, kUsageChannelName, "Channel"},
                             {kItem, kUsageNamedChannel, "Channel"},
                             {kItem, kUsageDevice, "Device"},
                             {kItem, kUsageSourceTerminal, "Terminal"},
+                            {kItem, kUsageResource, "Hardware"},
                             {kItem, kUsageProperty, "Setting"},
                             {kItem, kUsageListedProperty, "Setting"},
                             {kItem, kUsageConflictingValue, "Its value"},

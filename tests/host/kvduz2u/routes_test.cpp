@@ -160,6 +160,12 @@ TEST_F(tRouteTest, ChangesALiveRoute) {
   ASSERT_NE(status.getDescription(), nullptr);
   EXPECT_EQ(status.getDescription()->toText(), "43=property 6393");
   EXPECT_EQ(takeCode(), kStatusUnexpected);
+
+  route.setDestination(u"/Dev9/PFI0", status);
+  route.compile(status);
+  ASSERT_NE(status.getDescription(), nullptr);
+  EXPECT_EQ(status.getDescription()->toText(), "1=\"Dev9\", 43=property 6393");
+  EXPECT_EQ(takeCode(), -200220);
 }
 
 TEST_F(tRouteTest, RefusesWhatIsNoRoute) {
