@@ -52,10 +52,12 @@ foreach(subsystem ${tested})
 endforeach()
 
 # Whole tasks of all kinds: a program for each subject, so that they run side by side.
-add_library(task_kinds STATIC tests/tasks/taskKinds.cpp tests/tasks/tTaskRig.cpp tests/tasks/tUserTask.cpp)
+file(GLOB files CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/tasks/*.cpp)
+list(FILTER files EXCLUDE REGEX "_test\\.cpp$")
+add_library(task_kinds STATIC ${files})
 target_include_directories(task_kinds PUBLIC $<TARGET_PROPERTY:entry_points,INTERFACE_INCLUDE_DIRECTORIES>)
-target_link_libraries(task_kinds PUBLIC world)
-foreach(subject history faults concurrency storing)
+target_link_libraries(task_kinds PUBLIC world GTest::gtest)
+foreach(subject history faults concurrency storing attributes)
   kv_test(${subject} NEEDS task_kinds FILES tests/tasks/${subject}_test.cpp)
 endforeach()
 

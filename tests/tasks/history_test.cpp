@@ -4,9 +4,9 @@
 #include <random>
 #include <set>
 #include <sstream>
+#include "comparison.h"
 #include "kvqyai/hostTest.h"
 #include "kvtoq/iSynchronizationStrategy.h"
-#include "tUserTask.h"
 
 namespace nHostTest {
 namespace {
@@ -107,62 +107,6 @@ tSteps makeWalk(tTaskRig& rig, u32 seed) {
   return steps;
 }
 
-tFacts observe(tUserTask& task) {
-  tStatus2 status;
-  task.run(&iTask::unreserve, status);
-  task.run(&iTask::verify, status);
-  // Of several channels with the same fault, the report may name any.
-  if (status.isFatal()) return {{"result", std::to_string(status.getCode()) + " at the verify"}};
-  const tRecorder recorder;
-  task.run(&iTask::start, status);
-  task.transfer(status);
-  tFacts facts = task.tellState();
-  if (!status.isFatal()) task.tellValues(facts);
-  task.run(&iTask::unreserve, status);
-  task.tellRequests(recorder, facts);
-  facts["result"] = std::to_string(std::min(status.getCode(), 0));  // a warning comes only from the verify that compiles
-  return facts;
-}
-
-// Where the history may show. Facts go by the start of their names.
-constexpr std::string_view kMayDiffer[] = {
-    "settings tUnknown",  // deferred routes stand in the order of their making, with the device's last answer: the connections count
-    "value 10619",        // conversion offsets are dealt out in the order of the channels, which the first verify sorts by slot
-    "value 12552",        // the first verify moves the lines of clocked parallel modules to the chassis's wider ports
-    // What a kind of trigger has made of its source and levels still reads back when another kind has taken over.
-    "value 5127",
-    "value 5172",
-    "value 4985",
-    "value 5143",
-    "value 5013",
-    "value 5014",
-    "value 5122",
-    "value 5123",
-    "value 5153",
-    "value 5154",
-};
-// Primitives that a task no longer needs may stay with it, as long as they get no requests.
-constexpr std::string_view kMayStay[] = {"settings tBRXChassisSyncMonitorSupervisor",  "settings tChassisCorratTimestampSupervisor",
-                                         "settings tTimestampCorrelationSupervisor",   "settings tChassisCorratTimeTriggerSupervisor",
-                                         "settings tKernelModeTimeTriggerCoordinator", "settings tUserModeTime",
-                                         "settings tBRXCartridgeFIFOSupervisor",       "settings tRouteSupervisor",
-                                         "settings tBRXCartridgeRemovalSupervisor"};
-
-constexpr std::string_view kOfTheTimebase[] = {"value 4867", "value 4872", "value 6379", "value 8904"};  // lines leave it while they do not use it
-
-bool isExcepted(const tTaskKind& kind, const std::string& name, const std::string& fact, tFacts& ofNewTask) {
-  const auto begins = [&](std::string_view start) { return name.starts_with(start); };
-  const bool usesTimebase = ofNewTask["connections"].find("SampleClockTimebase\" >") != std::string::npos;
-  if (std::ranges::any_of(kOfTheTimebase, begins)) return !usesTimebase && (kind.channelType == kDigitalInput || kind.channelType == kDigitalOutput);
-  // A strategy's delay of half a period is rounded through ticks only when the device's rate changes with it.
-  if (name == "value 6230") return fact.ends_with(" 0.5 ") && ofNewTask[name].ends_with(" 0.49999999999999994 ");
-  if (std::ranges::none_of(kMayStay, begins)) return std::ranges::any_of(kMayDiffer, begins);
-  std::istringstream needed(ofNewTask[name]);
-  for (std::string primitive; std::getline(needed >> std::ws, primitive, ';');)
-    if (fact.find(primitive) == fact.npos) return false;
-  return true;
-}
-
 struct tOutcome {
   std::string steps;
   tFacts differences;
@@ -192,7 +136,7 @@ tOutcome compareWithNewTask(tTaskRig& rig, const tSteps& steps) {
       std::erase_if(lasting, [&](const tStep& earlier) { return step.replaces(earlier); });
       lasting.push_back(step);
     }
-    facts = observe(used);
+    facts = observeRun(used);
     noteStrategy(used);
   }
   tUserTask fresh(rig, status);
@@ -202,14 +146,12 @@ tOutcome compareWithNewTask(tTaskRig& rig, const tSteps& steps) {
     if (result == kNoSuchAttribute && step.choice->scope != kOnChannel) take({&kVerify}, fresh), result = take(step, fresh);
     if (result < 0 && result != kNoSuchAttribute) facts["accepted " + describe(step)] = "what a new task refuses: " + std::to_string(result);
   }
-  tFacts expected = observe(fresh);
+  tFacts expected = observeRun(fresh);
   noteStrategy(fresh);
   const std::string result = facts["result"], newResult = expected["result"];
   // A task keeps its strategy while that accepts it, and the timebases that an earlier one has set. Still it must run where a new one does.
   if (strategies.size() > 1 && (result == "0" || newResult != "0")) return outcome;
-  outcome.differences = result == newResult ? findDifferences(facts, expected) : tFacts{{"result " + result, "IN PLACE OF " + newResult}};
-  std::erase_if(outcome.differences,
-                [&](const auto& difference) { return isExcepted(rig.kind, difference.first, facts[difference.first], expected); });
+  outcome.differences = compare(rig.kind, facts, expected);
   outcome.hasRun = newResult == "0";
   return outcome;
 }

@@ -3,65 +3,12 @@
 #include <set>
 #include "kvqyai/hostTest.h"
 #include "kvvux/typedStreams.h"
+#include "savedAttributes.h"
 #include "tArrayReader.h"
-#include "tUserTask.h"
 
 namespace nHostTest {
 namespace {
-using nKVVUX100::tTypedStream, nKVVUX100::tTypedValue;
-using tValues = tVector<tTypedValue>;
-
-// One owner of attributes, as a host sees it: a channel, or the timing or the rest of a device.
-struct tOwner {
-  tScope scope;
-  std::function<void(nKVVUX100::iObjectWriter&, tStatus2&)> save;
-  std::function<tVector<iAttribute*>(u32 id, tStatus2&)> find;  // several where each line of a channel has its own
-};
-
-iTimingExpert* getTiming(const tUserTask& task, const tGUID& device, tStatus2& status) {
-  return objectCast<iTimingExpert>(getDeviceExpert(*task.get(), device)->queryExpertInterface(nKVVUX100::classOf<iTimingExpert>(), status));
-}
-
-std::vector<tOwner> listOwners(const tTaskRig& rig, const tUserTask& task) {
-  std::vector<tOwner> owners;
-  tStatus2 status;
-  const auto listOf = [](iAttribute* found) { return found ? tVector<iAttribute*>{found} : tVector<iAttribute*>(); };
-  for (const tTaskKind::tChannel& channel : rig.kind.channels) {
-    iChannelExpert* expert = getTaskObject(*task.get()).getChannelExpert(channel.name, status);
-    const auto findOnChannel = [&task, name = tCIWString(channel.name)](u32 id, tStatus2& own) {
-      tVector<iAttribute*> found;
-      getChannelAttributeList(task.get(), id, {name}, found, own);
-      return found;
-    };
-    owners.push_back({kOnChannel, [=](auto& to, tStatus2& own) { expert->exportChannelAttributes(to, own); }, findOnChannel});
-  }
-  for (const tConfiguredDevice& device : rig.devices) {
-    nKVVIQ200::iDeviceExpert* expert = getDeviceExpert(*task.get(), device.device);
-    iTimingExpert* timing = getTiming(task, device.device, status);
-    owners.push_back({kOnDevice, [=](auto& to, tStatus2& own) { expert->exportDeviceAttributes(to, own); },
-                      [=](u32 id, tStatus2& own) { return listOf(expert->queryDeviceAttributePtr(id, own)); }});
-    owners.push_back({kOnTiming, [=](auto& to, tStatus2& own) { timing->exportTimingAttributes(to, own); },
-                      [=](u32 id, tStatus2& own) { return listOf(timing->queryTimingAttributePtr(id, own)); }});
-  }
-  EXPECT_EQ(status, 0);
-  return owners;
-}
-
-// What an owner saves, by ID. An attribute is its ID, its state, a u16 and its value, in which no u16 stands.
-std::map<u32, tValues> save(const tOwner& owner) {
-  tStatus2 status;
-  tTypedStream stream;
-  owner.save(stream, status);
-  EXPECT_EQ(status, 0);
-  std::map<u32, tValues> saved;
-  const tValues& values = stream.getValues();
-  for (std::size_t end = values.size(), mark = end; mark-- > 2;)
-    if (std::holds_alternative<u16>(values[mark])) {
-      saved[std::get<u32>(values[mark - 2])] = tValues(values.begin() + mark - 1, values.begin() + end);
-      end = mark - 2;
-    }
-  return saved;
-}
+using nKVVUX100::tTypedStream;
 
 class aStoredTask : public testing::TestWithParam<tTaskKind> {};
 
@@ -82,7 +29,7 @@ TEST_P(aStoredTask, hasAllThatItsUserHasSet) {
       task.set(choice, choice.values.size() > 1, tUserTask::kAllChannels, refused);
     }
     for (std::size_t i = 0; i < owners.size(); ++i) {
-      const std::map<u32, tValues> saved = save(owners[i]);
+      const std::map<u32, tSavedValues> saved = save(owners[i]);
       for (const tChoice& choice : topic) {
         if (choice.scope != owners[i].scope) continue;
         tStatus2 lacking;

@@ -14,12 +14,14 @@ namespace {
 constexpr u64 kSamplesToTransfer = 3;
 constexpr i32 kScaledSamples = 1, kLineStates = 2;
 
+const tWString kTaskName = u"task";  // else a number, which settings would tell
+
 tTask* createTask(i32 channelType, tStatus2& status) {
   tTask* task = nullptr;
   if (channelType == tTaskKind::kWatchdog)
-    MAPICreateWatchdogTask(task, u"", u"Dev1", u"", status);
+    MAPICreateWatchdogTask(task, kTaskName, u"Dev1", u"", status);
   else
-    MAPICreateTask(task, u"", u"", u"", nullptr, u"", status);
+    MAPICreateTask(task, kTaskName, u"", u"", nullptr, u"", status);
   return task;
 }
 
@@ -104,6 +106,23 @@ void tUserTask::addChannel(tStatus2& status) {
   if (!status.isFatal()) ++channelCount;
 }
 
+tVector<tCIWString> tUserTask::nameChannels(std::size_t channel) const {
+  tVector<tCIWString> names;
+  for (std::size_t i = 0; i < channelCount; ++i)
+    if (i == channel || channel == kAllChannels) names.push_back(rig.kind.channels[i].name);
+  return names;
+}
+
+tVector<iAttribute*> tUserTask::find(tScope scope, u32 id, std::size_t channel) const {
+  tStatus2 lacking;
+  tVector<iAttribute*> attributes;
+  const tVector<tCIWString> names = channel == kAllChannels && scope != kOnChannel ? tVector<tCIWString>() : nameChannels(channel);
+  if (scope == kOnChannel) getChannelAttributeList(get(), id, names, attributes, lacking);
+  if (scope == kOnTiming) getTimingAttributePtrList(get(), names, id, attributes, lacking);
+  if (scope == kOnDevice) getDeviceAttributeList(get(), id, names, attributes, lacking);
+  return attributes;
+}
+
 void tUserTask::set(const tChoice& choice, std::size_t value, std::size_t channel, tStatus2& status) {
   tVector<tCIWString> names;
   if (channel != kAllChannels) names.push_back(rig.kind.channels.at(channel).name);
@@ -115,6 +134,23 @@ void tUserTask::set(const tChoice& choice, std::size_t value, std::size_t channe
     if (choice.scope == kOnDevice) setTaskDeviceAttribute<T>(get(), names, choice.id, typed, status);
   };
   std::visit(setAs, choice.values.at(value));
+}
+
+void tUserTask::reset(const tChoice& choice, std::size_t channel, tStatus2& status) {
+  const auto resetAs = [&]<class T>(const T&) {
+    for (iAttribute* attribute : find(choice.scope, choice.id, channel)) {
+      auto* typed = nKVVIQ200::castToAttribute<T>(attribute, status);
+      if (status.isFatal()) return;
+      if constexpr (std::is_same_v<T, i32> || std::is_same_v<T, f64> || std::is_same_v<T, tCIWString>)
+        if (auto* observed = dynamic_cast<nKVVIQ200::tAttributeObservable<T>*>(attribute)) {
+          observed->setAllValuesAndCommit(T(typed->getDefaultValue()), status);
+          continue;
+        }
+      typed->resetToDefaultAndCommit(status);
+    }
+  };
+  std::visit(resetAs, choice.values.front());
+  setAttributeStateNotVerified(get(), status);
 }
 
 void tUserTask::setUp(tStatus2& status) {
@@ -214,17 +250,8 @@ void tUserTask::tellValues(tFacts& facts) const {
     for (iAttribute* attribute : attributes)
       facts[name] += nameIDs(readValue<u32, i32, f64, tCIWString, u64, tJZTimeAbsolute, tVector<tCIWString>, tVector<f64>>(attribute)) + " ";
   };
-  tVector<tCIWString> channels;
-  for (std::size_t i = 0; i < channelCount; ++i) channels.push_back(rig.kind.channels[i].name);
   for (const tScope scope : {kOnChannel, kOnTiming, kOnDevice})
-    for (const u32 id : rig.attributeIDs[scope]) {
-      tStatus2 status;  // an attribute that the task lacks has no fact
-      tVector<iAttribute*> attributes;
-      if (scope == kOnChannel) getChannelAttributeList(get(), id, channels, attributes, status);
-      if (scope == kOnTiming) getTimingAttributePtrList(get(), {}, id, attributes, status);
-      if (scope == kOnDevice) getDeviceAttributeList(get(), id, {}, attributes, status);
-      tell("value " + toText(id), attributes);
-    }
+    for (const u32 id : rig.attributeIDs[scope]) tell("value " + toText(id), find(scope, id, kAllChannels));  // one that the task lacks has no fact
 }
 
 void tUserTask::tellRequests(const tRecorder& recorder, tFacts& facts) const {

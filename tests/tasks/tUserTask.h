@@ -16,8 +16,11 @@ class tUserTask {
 
   void addChannel(tStatus2& status);  // the next one of its kind
   std::size_t getChannelCount() const { return channelCount; }
+  // The attributes of one channel or its device, or those of all; empty: the task has none.
+  tVector<iAttribute*> find(tScope scope, u32 id, std::size_t channel) const;
   void set(const tChoice& choice, std::size_t value, std::size_t channel, tStatus2& status);
-  void setUp(tStatus2& status);  // all channels, and the usual values
+  void reset(const tChoice& choice, std::size_t channel, tStatus2& status);  // to the default
+  void setUp(tStatus2& status);                                              // all channels, and the usual values
   void run(void (nKVTOQ100::iTask::*step)(tStatus2&), tStatus2& status);
   void transfer(tStatus2& status);  // reads or writes a few samples
   void destroy(tStatus2& status) { task.close(status); }
@@ -32,6 +35,7 @@ class tUserTask {
   template <class T>
   void transferAs(nKVQYRL100::iScaler::tScaledDataFormat format, i32 mode, tStatus2& status);
   std::string nameIDs(std::string text) const;
+  tVector<tCIWString> nameChannels(std::size_t channel) const;
 
   tTaskRig& rig;
   tHandle<&destroyHiddenTask> task;

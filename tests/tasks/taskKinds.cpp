@@ -137,6 +137,7 @@ std::vector<tTaskKind> makeKinds() {
       {"twoSlowDevices", {p4420, p4420}, kAnalogInput, {{u"Dev1Bank1/ai0"}, {u"Dev2Bank1/ai1"}}, slow,
        without(together, {kSyncPulseDelay}) + modes},  // they have no sync pulse
       {"fastAndSlowDevice", {p4410, p4420}, kAnalogInput, {{u"Dev1Bank1/ai0"}, {u"Dev2Bank1/ai1"}}, fast, together + modes},
+      {"threeDevices", {p4410, p4410, p4420}, kAnalogInput, {{u"Dev1Bank1/ai0"}, {u"Dev2Bank1/ai1"}, {u"Dev3Bank1/ai0"}}, fast, together},
       {"slowAndFastBank", {chassisWith({0x7940, 0x7944})}, kAnalogInput, {{u"Dev1Bank1/ai0"}, {u"Dev1Bank2/ai1"}}, fast, analog + modes},
       {"multiplexedBank", {p4420}, kAnalogInput, {{u"Dev1Bank1/ai1"}, {u"Dev1Bank1/ai0"}}, slow, analog + limits + multiplexing + multiplexing,
        tTestBank::kMultiplexed},

@@ -8,12 +8,13 @@
 // The kinds of tasks that the tests of whole tasks go through, and what a user may do with each.
 namespace nHostTest {
 enum tScope { kOnChannel, kOnTiming, kOnDevice };
-using tUserValue = std::variant<u32, i32, u64, f64, tCIWString, tJZTimeAbsolute, tVector<tCIWString>>;
+using tUserValue = std::variant<u32, i32, u64, f64, tCIWString, tJZTimeAbsolute, tVector<tCIWString>, tVector<u32>, tVector<i32>, tVector<f64>>;
 
 struct tChoice {  // an attribute with a few values: the first does no harm, others may be refused
   template <class K>
   tChoice(tScope scope, tAttributeKey<K> key, std::initializer_list<std::type_identity_t<tValueOf<K>>> values)
       : scope(scope), id(key), values(values.begin(), values.end()) {}
+  tChoice(tScope scope, u32 id, std::vector<tUserValue> values) : scope(scope), id(id), values(std::move(values)) {}
   tChoice forAll() && { return isForAll = true, *this; }
 
   tScope scope;

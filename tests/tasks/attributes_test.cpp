@@ -1,0 +1,344 @@
+// Every attribute that a task has: however a value came to it, the task is like a new one that gets the final settings at once.
+// `./test` tries a sample. KV_ATTRIBUTES=n in the environment tries n changes of each attribute of each kind of task, KV_FIRST_SEED=s begins
+// with that seed, and KV_ONLY=4932 keeps to one attribute.
+#include <gtest/gtest.h>
+#include <random>
+#include <set>
+#include "attributeChoices.h"
+#include "comparison.h"
+#include "kvqyai/hostTest.h"
+#include "kvtoq/iSynchronizationStrategy.h"
+#include "savedAttributes.h"
+
+namespace nHostTest {
+namespace {
+using nKVTOQ100::iTask;
+
+enum tHistory { kSetAfterVerify, kSetBack, kReset, kSaved, kSavedAfterVerify, kSetWhileRunning, kHistoryCount };
+constexpr const char* kHistoryNames[] = {"verify, set",        "set, verify, set back",      "set, verify, reset",
+                                         "set, save and load", "set, verify, save and load", "start, set"};
+
+struct tSetting {
+  const tChoice* choice;
+  std::size_t value, channel;  // kAllChannels: of the whole task
+};
+using tSettings = std::vector<tSetting>;
+
+struct tTrial {
+  tHistory history;
+  tSetting changed;
+  tSettings before, after;
+};
+
+std::string describe(const tSettings& settings) {
+  std::string text;
+  for (const tSetting& one : settings) {
+    const std::string channel = one.channel == tUserTask::kAllChannels ? "" : "[" + std::to_string(one.channel) + "]";
+    text += std::to_string(one.choice->id) + channel + "=" + nHostTest::describe(one.choice->values[one.value]) + ", ";
+  }
+  return text;
+}
+std::string describe(const tTrial& trial) {
+  return describe(trial.before) + "(" + kHistoryNames[trial.history] + ") " + describe(tSettings{trial.changed}) + describe(trial.after);
+}
+
+// A task together with what its user has been told.
+class tTriedTask {
+ public:
+  enum tStart { kWithUsualValues, kWithoutValues };
+  explicit tTriedTask(tTaskRig& rig, tStart start = kWithUsualValues) : rig(rig), task(rig, status) {
+    if (start == kWithUsualValues) task.setUp(status);
+    while (task.getChannelCount() < rig.kind.channels.size() && !status.isFatal()) task.addChannel(status);
+    EXPECT_EQ(status, 0);
+  }
+
+  void set(const tSetting& setting) {
+    note([&](tStatus2& own) { task.set(*setting.choice, setting.value, setting.channel, own); });
+  }
+  void set(const tSettings& settings) {
+    for (const tSetting& one : settings) set(one);
+  }
+  void set(const tChoice& choice, std::size_t channel) {
+    note([&](tStatus2& own) { task.set(choice, 0, channel, own); });
+  }
+  void reset(const tSetting& setting) {
+    note([&](tStatus2& own) { task.reset(*setting.choice, setting.channel, own); });
+  }
+  i32 run(void (iTask::*step)(tStatus2&)) {
+    tStatus2 own;
+    task.run(step, own);
+    noteStrategy();
+    return own.getCode();
+  }
+  void noteStrategy() {
+    if (const auto* strategy = getSyncStrategy(*task.get())) strategies.insert(typeid(*strategy).name());
+  }
+
+  tTaskRig& rig;
+  tStatus2 status;
+  tUserTask task;
+  std::vector<i32> answers;  // to each setting
+  std::set<std::string> strategies;
+
+ private:
+  template <class tStep>
+  void note(const tStep& step) {
+    tStatus2 own;
+    step(own);
+    answers.push_back(std::min(own.getCode(), 0));
+  }
+};
+
+f64 readTiming(const tUserTask& task, u32 id, std::size_t channel) {
+  const tVector<iAttribute*> found = task.find(kOnTiming, id, channel);
+  const auto* typed = found.empty() ? nullptr : dynamic_cast<const tAttribute<f64>*>(found[0]);
+  return typed ? typed->getCoercedValue() : std::numeric_limits<f64>::quiet_NaN();
+}
+
+// Do the devices measure the same moment? Filters that take longer are made up for by leads.
+std::string findMisalignment(const tTriedTask& tried, bool isRateCommon) {
+  constexpr f64 kTolerance = 1e-6;  // s
+  const auto& channels = tried.rig.kind.channels;
+  f64 firstRate = 0, firstMoment = 0;
+  bool hasMoment = false;
+  std::string text;
+  for (std::size_t i = 0; i < channels.size(); ++i) {
+    const f64 rate = readTiming(tried.task, kSampleRate, i), filter = readTiming(tried.task, kFilterDelay, i),
+              lead = readTiming(tried.task, kExtraSyncDelay, i);
+    if (i == 0) firstRate = rate;
+    if (isRateCommon && std::abs(rate - firstRate) > 1e-9 * firstRate)
+      text += "rates " + std::to_string(firstRate) + " and " + std::to_string(rate) + "; ";
+    if (std::isnan(filter) || std::isnan(lead)) continue;
+    if (!std::exchange(hasMoment, true)) firstMoment = filter + lead;
+    if (std::abs(filter + lead - firstMoment) > kTolerance)
+      text += "filter and lead " + std::to_string(firstMoment) + " s and " + std::to_string(filter + lead) + " s; ";
+  }
+  return text;
+}
+
+// Attributes that the host or experts use among themselves. A user who set them would only get what he has asked for.
+constexpr u32 kOfExperts[] = {
+    // Runtime primitives, by their IDs
+    kSyncPulseGeneratorInUse, kOwnSyncPulseGenerator, kSubsystemInUse, kOwnSubsystem, kSyncPulseCoordinatorID, kStartTriggerCoordinatorID,
+    kTimingControllerSettingsID, kSignalID, kSignalKind, kDACSettingsID, kSPIPrimitiveID,
+    // The common time, which a strategy sets up
+    kSyncRole, kSyncDomainStarted, kSyncDomainURI, kDeviceTimescaleURI, kSystemTimescaleURI, kNoSyncDomain, kResetCorrelator,
+    // What a channel or task was created for
+    kWatchdogInteraction, kChannelType, kPhysicalLines, kSlotNumber};
+// Of these a task over several devices has its own copy, which speaks for all: the value of one device is not the user's to set.
+constexpr u32 kOfTheTask[] = {kSyncPulseMinimumDelay,   kSyncPulseDelay,     kFilterDelay,           kPretriggerSamples, kStartTriggerExports,
+                              kReferenceTriggerExports, kSampleClockExports, kSampleTimebaseExports, kSyncPulseExports,  kTiming5767};
+
+// What is seen of a task whose life has ended.
+struct tLife {
+  tFacts facts;
+  std::vector<i32> answers;  // to the changed setting and those behind it
+  std::set<std::string> strategies;
+  std::string misalignment;
+};
+
+tLife end(tTriedTask& tried, const tTrial& trial) {
+  const auto isOfOne = [](const tSetting& one) { return one.channel != tUserTask::kAllChannels; };
+  const bool isRateCommon = !isOfOne(trial.changed) && std::ranges::none_of(trial.before, isOfOne) && std::ranges::none_of(trial.after, isOfOne);
+  tried.set(trial.after);
+  tLife life{observeRun(tried.task), tried.answers, {}, {}};
+  tried.noteStrategy();
+  life.strategies = tried.strategies;
+  if (life.facts["result"] == "0" && tried.rig.devices.size() > 1) life.misalignment = findMisalignment(tried, isRateCommon);
+  return life;
+}
+
+// What a new task gets in place of the history.
+struct tEquivalent {
+  enum { kSet, kReset, kNothing } step = kSet;
+  std::optional<tChoice> earlier;  // set to this in place of the changed value
+};
+
+tLife liveAsNew(tTaskRig& rig, const tTrial& trial, const tEquivalent& equivalent) {
+  tTriedTask task(rig);
+  task.set(trial.before);
+  task.answers.clear();
+  if (equivalent.step == tEquivalent::kReset) task.reset(trial.changed);
+  if (equivalent.step == tEquivalent::kSet && equivalent.earlier) task.set(*equivalent.earlier, trial.changed.channel);
+  if (equivalent.step == tEquivalent::kSet && !equivalent.earlier) task.set(trial.changed);
+  return end(task, trial);
+}
+
+std::optional<tChoice> readEarlier(const tTriedTask& tried, const tSetting& setting) {
+  const tVector<iAttribute*> attributes = tried.task.find(setting.choice->scope, setting.choice->id, setting.channel);
+  if (attributes.empty()) return std::nullopt;
+  return tChoice(setting.choice->scope, setting.choice->id, {readRequested(*attributes.front())});
+}
+
+tFacts live(tTaskRig& rig, const tTrial& trial, tLife& life, tEquivalent& equivalent) {
+  tTriedTask task(rig);
+  task.set(trial.before);
+  task.answers.clear();
+  const tSetting& changed = trial.changed;
+  switch (trial.history) {
+    case kSetAfterVerify:
+      task.run(&iTask::verify);
+      task.set(changed);
+      break;
+    case kSetBack:
+    case kReset:
+      equivalent.earlier = readEarlier(task, changed);
+      task.set(changed);
+      task.answers.clear();
+      task.run(&iTask::verify);
+      if (trial.history == kReset) equivalent.step = tEquivalent::kReset;
+      if (trial.history == kReset || !equivalent.earlier)
+        task.reset(changed);
+      else
+        task.set(*equivalent.earlier, changed.channel);
+      break;
+    case kSetWhileRunning: {
+      tStatus2 status;
+      task.run(&iTask::start);
+      task.task.transfer(status);
+      task.set(changed);
+      if (task.answers.back() < 0) equivalent.step = tEquivalent::kNothing, task.answers.clear();
+      task.task.transfer(status);
+      task.run(&iTask::stop);
+      task.run(&iTask::unreserve);
+      break;
+    }
+    default: {
+      task.set(changed);
+      if (trial.history == kSavedAfterVerify) task.run(&iTask::verify);
+      tStatus2 status;
+      tTriedTask loaded(rig, tTriedTask::kWithoutValues);
+      copySaved(rig, task.task, loaded.task, status);
+      if (status.isFatal()) return {{"loading", std::to_string(status.getCode())}};
+      loaded.answers = task.answers;
+      life = end(loaded, trial);
+      return {};
+    }
+  }
+  life = end(task, trial);
+  return {};
+}
+
+struct tOutcome {
+  tFacts differences;
+  bool hasRun = false;
+};
+
+tOutcome compareWithNewTask(tTaskRig& rig, const tTrial& trial) {
+  tLife used;
+  tEquivalent equivalent;
+  tFacts differences = live(rig, trial, used, equivalent);
+  if (!differences.empty()) return {differences};
+  const tLife fresh = liveAsNew(rig, trial, equivalent);
+  if (used.answers != fresh.answers)
+    differences["accepted"] = testing::PrintToString(used.answers) + " IN PLACE OF " + testing::PrintToString(fresh.answers);
+  if (!used.misalignment.empty()) differences["alignment"] = used.misalignment;
+  // A task keeps its strategy while that accepts it. Still it must run where a new one does.
+  std::set<std::string> strategies = used.strategies;
+  strategies.insert(fresh.strategies.begin(), fresh.strategies.end());
+  if (strategies.size() < 2 || used.facts["result"] != fresh.facts.at("result")) differences.merge(compare(rig.kind, used.facts, fresh.facts));
+  return {differences, used.facts["result"] == "0"};
+}
+
+u32 readNumber(const char* variable, u32 otherwise) {
+  const char* text = std::getenv(variable);
+  return text ? static_cast<u32>(std::strtoul(text, nullptr, 10)) : otherwise;
+}
+
+// Takes settings away without which that fact still differs.
+tTrial shorten(tTaskRig& rig, tTrial trial, const std::string& fact) {
+  for (tSettings tTrial::*part : {&tTrial::before, &tTrial::after})
+    for (std::size_t i = (trial.*part).size(); i-- > 0;) {
+      tTrial shorter = trial;
+      (shorter.*part).erase((shorter.*part).begin() + static_cast<std::ptrdiff_t>(i));
+      if (compareWithNewTask(rig, shorter).differences.contains(fact)) trial = shorter;
+    }
+  return trial;
+}
+
+// Faults that are known. A row goes when its fault is mended.
+struct tKnownFault {
+  const char* fault;
+  bool (*shows)(const tTaskKind& kind, const tTrial& trial, const std::string& fact);
+};
+bool isOnSeveral(const tTaskKind& kind) { return kind.devices.size() > 1; }
+constexpr tKnownFault kKnownFaults[] = {
+    {"a task saves as its user's what a strategy has written",
+     [](const tTaskKind& kind, const tTrial& trial, const std::string&) { return isOnSeveral(kind) && trial.history == kSavedAfterVerify; }},
+    {"devices keep what was reset on the task",
+     [](const tTaskKind& kind, const tTrial& trial, const std::string&) {
+       return isOnSeveral(kind) && trial.history == kReset && std::ranges::count(kOfTheTask, trial.changed.choice->id) > 0;
+     }},
+    {"clocked serial lines save an attribute that a new task lacks", [](const tTaskKind& kind, const tTrial& trial, const std::string& fact) {
+       return kind.name == std::string_view("serialLineInputs") && trial.history == kSavedAfterVerify && fact == "loading";
+     }}};
+
+class anAttribute : public testing::TestWithParam<tTaskKind> {
+ protected:
+  std::size_t below(std::size_t limit) { return random() % limit; }
+
+  std::vector<tChoice> chooseAttributes(bool isWhole) {
+    constexpr std::size_t kQuickAttributes = 3;
+    const tTriedTask task(rig);
+    std::vector<tChoice> choices;
+    const auto add = [&](tScope scope, u32 id) {
+      if (std::ranges::count(kOfExperts, id) > 0) return;
+      if (auto choice = findChoice(task.task, rig.kind, scope, id)) choices.push_back(std::move(*choice));
+    };
+    const u32 only = readNumber("KV_ONLY", 0);
+    for (const tScope scope : {kOnChannel, kOnTiming, kOnDevice})
+      for (u32 id = only ? only : 1; isWhole && id <= (only ? only : kLastAttributeID); ++id) add(scope, id);
+    while (!isWhole && choices.size() < kQuickAttributes) add(static_cast<tScope>(below(kOnDevice + 1)), below(kLastAttributeID));
+    return choices;
+  }
+
+  std::size_t drawChannel(const tChoice& choice) {
+    const bool canBeOfOne = rig.devices.size() > 1 && choice.scope == kOnTiming && std::ranges::count(kOfTheTask, choice.id) == 0;
+    return canBeOfOne && below(4) == 0 ? below(rig.kind.channels.size()) : tUserTask::kAllChannels;
+  }
+  tSettings drawTopic() {
+    tSettings settings;
+    if (below(3) > 0 && !rig.kind.topics.empty())
+      for (const tChoice& choice : rig.kind.topics[below(rig.kind.topics.size())])
+        settings.push_back({&choice, below(choice.values.size()), drawChannel(choice)});
+    return settings;
+  }
+
+  void check(const tTrial& trial) {
+    const tOutcome outcome = compareWithNewTask(rig, trial);
+    runs += outcome.hasRun;
+    for (const auto& [fact, difference] : outcome.differences) {
+      const auto isKnown = [&](const tKnownFault& known) { return known.shows(rig.kind, trial, fact); };
+      const std::string name = std::to_string(trial.changed.choice->id) + kHistoryNames[trial.history];
+      if (std::ranges::any_of(kKnownFaults, isKnown) || !told.insert(name + fact).second) continue;
+      const tTrial shortest = shorten(rig, trial, fact);
+      const tFacts differences = compareWithNewTask(rig, shortest).differences;
+      ADD_FAILURE() << rig.kind.name << ": " << describe(shortest) << "\n" << nHostTest::describe(differences);
+      for (const auto& one : differences) told.insert(name + one.first);
+      return;
+    }
+  }
+
+  tTaskRig rig{GetParam()};
+  std::mt19937 random{readNumber("KV_FIRST_SEED", 1)};
+  std::set<std::string> told;  // one history is enough for each fact that differs
+  u32 runs = 0;
+};
+
+TEST_P(anAttribute, doesNotShowHowItCameToItsValue) {
+  const u32 perAttribute = readNumber("KV_ATTRIBUTES", 0), count = std::max(perAttribute, 1u);
+  const std::vector<tChoice> choices = chooseAttributes(perAttribute > 0);
+  for (const tChoice& choice : choices)
+    for (u32 i = 0; i < count; ++i) {
+      const tTrial trial{
+          static_cast<tHistory>(below(kHistoryCount)), {&choice, below(choice.values.size()), drawChannel(choice)}, drawTopic(), drawTopic()};
+      const bool isSaved = trial.history == kSaved || trial.history == kSavedAfterVerify;
+      if (isSaved && rig.kind.channelType == tTaskKind::kWatchdog) continue;  // it saves nothing
+      check(trial);
+    }
+  if (perAttribute)
+    std::printf("%s: %zu attributes, %zu histories, %u of them to the samples\n", rig.kind.name, choices.size(), choices.size() * count, runs);
+}
+INSTANTIATE_TEST_SUITE_P(ofEachKind, anAttribute, testing::ValuesIn(getTaskKinds()), testing::PrintToStringParamName());
+}
+}
