@@ -124,7 +124,7 @@ constexpr u32 kOfExperts[] = {
     // The common time, which a strategy sets up
     kSyncRole, kSyncDomainStarted, kSyncDomainURI, kDeviceTimescaleURI, kSystemTimescaleURI, kNoSyncDomain, kResetCorrelator,
     // What a channel or task was created for
-    kWatchdogInteraction, kChannelType, kPhysicalLines, kSlotNumber};
+    kWatchdogInteraction, kChannelType, kPhysicalLines, kSlotNumber, kCountsInScan};
 // Of these a task over several devices has its own copy, which speaks for all: the value of one device is not the user's to set.
 constexpr u32 kOfTheTask[] = {kSyncPulseMinimumDelay,   kSyncPulseDelay,     kFilterDelay,           kPretriggerSamples, kStartTriggerExports,
                               kReferenceTriggerExports, kSampleClockExports, kSampleTimebaseExports, kSyncPulseExports,  kTiming5767};
@@ -186,8 +186,8 @@ tFacts live(tTaskRig& rig, const tTrial& trial, tLife& life, tEquivalent& equiva
       task.set(changed);
       task.answers.clear();
       task.run(&iTask::verify);
-      if (trial.history == kReset) equivalent.step = tEquivalent::kReset;
-      if (trial.history == kReset || !equivalent.earlier)
+      if (trial.history == kReset || !equivalent.earlier) equivalent.step = tEquivalent::kReset;
+      if (equivalent.step == tEquivalent::kReset)
         task.reset(changed);
       else
         task.set(*equivalent.earlier, changed.channel);
@@ -256,28 +256,49 @@ tTrial shorten(tTaskRig& rig, tTrial trial, const std::string& fact) {
   return trial;
 }
 
-// Faults that are known. A row goes when its fault is mended.
+// Faults that are known, which the sample passes over. A row goes when its fault is mended.
 struct tKnownFault {
   const char* fault;
-  bool (*shows)(const tTaskKind& kind, const tTrial& trial, const std::string& fact);
+  enum { kOnAny, kOnSeveral } devices;
+  std::vector<u32> attributes;           // one of them is set; none: any
+  std::vector<tHistory> histories = {};  // none: any
+  std::string_view fact = "";            // begins so
 };
-bool isOnSeveral(const tTaskKind& kind) { return kind.devices.size() > 1; }
-constexpr tKnownFault kKnownFaults[] = {
-    {"a task saves as its user's what a strategy has written",
-     [](const tTaskKind& kind, const tTrial& trial, const std::string&) { return isOnSeveral(kind) && trial.history == kSavedAfterVerify; }},
-    {"devices keep what was reset on the task",
-     [](const tTaskKind& kind, const tTrial& trial, const std::string&) {
-       return isOnSeveral(kind) && trial.history == kReset && std::ranges::count(kOfTheTask, trial.changed.choice->id) > 0;
-     }},
-    {"clocked serial lines save an attribute that a new task lacks", [](const tTaskKind& kind, const tTrial& trial, const std::string& fact) {
-       return kind.name == std::string_view("serialLineInputs") && trial.history == kSavedAfterVerify && fact == "loading";
-     }}};
+const tKnownFault kKnownFaults[] = {
+    {"a task saves as its user's what a strategy has written", tKnownFault::kOnSeveral, {}, {kSavedAfterVerify}},
+    {"what a strategy has written passes for the user's at the next verify",
+     tKnownFault::kOnSeveral,
+     {kSampleTimebaseSource, kSampleTimebaseRate, kSampleRate, kStartTriggerType, kReferenceTriggerType, kSyncPulseType, kStartTriggerTimescale,
+      kSyncPulseTimescale}},
+    {"slaves don't hear of a change",
+     tKnownFault::kOnSeveral,
+     {kExtraSyncDelay, kSyncPulseSource, kSampleClockTimestampEnable, kReferenceTriggerTimestampEnable, kStartTriggerTimestampEnable,
+      kSampleClockTimestampTimescale, kReferenceTriggerTimestampTimescale, kStartTriggerTimestampTimescale}},
+    {"devices keep what was reset on the task", tKnownFault::kOnSeveral, {std::begin(kOfTheTask), std::end(kOfTheTask)}, {kReset}},
+    {"devices share a divisor, not a rate", tKnownFault::kOnSeveral, {kSampleTimebaseDivisor}, {}, "alignment"},
+    {"a refused delay can't be taken back", tKnownFault::kOnAny, {kExtraSyncDelay}, {}, "result"},
+    {"an engine stays chosen when the runtime shall choose", tKnownFault::kOnAny, {kRequestedTimingEngine}},
+    {"a counter takes another usage than it was made for", tKnownFault::kOnAny, {kCounterUsage}},
+    {"a task doesn't save that lines float", tKnownFault::kOnAny, {kLineTristate}, {kSaved, kSavedAfterVerify}},
+    {"clocked serial lines save an attribute that a new task lacks", tKnownFault::kOnAny, {}, {kSavedAfterVerify}, "loading"}};
+
+bool isKnown(const tTaskKind& kind, const tTrial& trial, const std::string& fact) {
+  tSettings settings{trial.changed};
+  settings.insert(settings.end(), trial.before.begin(), trial.before.end());
+  settings.insert(settings.end(), trial.after.begin(), trial.after.end());
+  return std::ranges::any_of(kKnownFaults, [&](const tKnownFault& known) {
+    const auto isMeant = [&](const tSetting& one) { return std::ranges::count(known.attributes, one.choice->id) > 0; };
+    return (known.devices == tKnownFault::kOnAny || kind.devices.size() > 1) &&
+           (known.attributes.empty() || std::ranges::any_of(settings, isMeant)) &&
+           (known.histories.empty() || std::ranges::count(known.histories, trial.history) > 0) && fact.starts_with(known.fact);
+  });
+}
 
 class anAttribute : public testing::TestWithParam<tTaskKind> {
  protected:
   std::size_t below(std::size_t limit) { return random() % limit; }
 
-  std::vector<tChoice> chooseAttributes(bool isWhole) {
+  std::vector<tChoice> chooseAttributes() {
     constexpr std::size_t kQuickAttributes = 3;
     const tTriedTask task(rig);
     std::vector<tChoice> choices;
@@ -293,7 +314,7 @@ class anAttribute : public testing::TestWithParam<tTaskKind> {
   }
 
   std::size_t drawChannel(const tChoice& choice) {
-    const bool canBeOfOne = rig.devices.size() > 1 && choice.scope == kOnTiming && std::ranges::count(kOfTheTask, choice.id) == 0;
+    const bool canBeOfOne = choice.scope == kOnChannel ? !choice.isForAll : rig.devices.size() > 1 && std::ranges::count(kOfTheTask, choice.id) == 0;
     return canBeOfOne && below(4) == 0 ? below(rig.kind.channels.size()) : tUserTask::kAllChannels;
   }
   tSettings drawTopic() {
@@ -308,9 +329,8 @@ class anAttribute : public testing::TestWithParam<tTaskKind> {
     const tOutcome outcome = compareWithNewTask(rig, trial);
     runs += outcome.hasRun;
     for (const auto& [fact, difference] : outcome.differences) {
-      const auto isKnown = [&](const tKnownFault& known) { return known.shows(rig.kind, trial, fact); };
       const std::string name = std::to_string(trial.changed.choice->id) + kHistoryNames[trial.history];
-      if (std::ranges::any_of(kKnownFaults, isKnown) || !told.insert(name + fact).second) continue;
+      if ((!isWhole && isKnown(rig.kind, trial, fact)) || !told.insert(name + fact).second) continue;
       const tTrial shortest = shorten(rig, trial, fact);
       const tFacts differences = compareWithNewTask(rig, shortest).differences;
       ADD_FAILURE() << rig.kind.name << ": " << describe(shortest) << "\n" << nHostTest::describe(differences);
@@ -319,6 +339,7 @@ class anAttribute : public testing::TestWithParam<tTaskKind> {
     }
   }
 
+  const bool isWhole = std::getenv("KV_ATTRIBUTES");
   tTaskRig rig{GetParam()};
   std::mt19937 random{readNumber("KV_FIRST_SEED", 1)};
   std::set<std::string> told;  // one history is enough for each fact that differs
@@ -326,8 +347,8 @@ class anAttribute : public testing::TestWithParam<tTaskKind> {
 };
 
 TEST_P(anAttribute, doesNotShowHowItCameToItsValue) {
-  const u32 perAttribute = readNumber("KV_ATTRIBUTES", 0), count = std::max(perAttribute, 1u);
-  const std::vector<tChoice> choices = chooseAttributes(perAttribute > 0);
+  const u32 count = isWhole ? readNumber("KV_ATTRIBUTES", 1) : 1;
+  const std::vector<tChoice> choices = chooseAttributes();
   for (const tChoice& choice : choices)
     for (u32 i = 0; i < count; ++i) {
       const tTrial trial{
@@ -336,7 +357,7 @@ TEST_P(anAttribute, doesNotShowHowItCameToItsValue) {
       if (isSaved && rig.kind.channelType == tTaskKind::kWatchdog) continue;  // it saves nothing
       check(trial);
     }
-  if (perAttribute)
+  if (isWhole)
     std::printf("%s: %zu attributes, %zu histories, %u of them to the samples\n", rig.kind.name, choices.size(), choices.size() * count, runs);
 }
 INSTANTIATE_TEST_SUITE_P(ofEachKind, anAttribute, testing::ValuesIn(getTaskKinds()), testing::PrintToStringParamName());
