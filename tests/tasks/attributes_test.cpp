@@ -277,10 +277,7 @@ const tKnownFault kKnownFaults[] = {
     {"devices keep what was reset on the task", tKnownFault::kOnSeveral, {std::begin(kOfTheTask), std::end(kOfTheTask)}, {kReset}},
     {"devices share a divisor, not a rate", tKnownFault::kOnSeveral, {kSampleTimebaseDivisor}, {}, "alignment"},
     {"a refused delay can't be taken back", tKnownFault::kOnAny, {kExtraSyncDelay}, {}, "result"},
-    {"an engine stays chosen when the runtime shall choose", tKnownFault::kOnAny, {kRequestedTimingEngine}},
-    {"a counter takes another usage than it was made for", tKnownFault::kOnAny, {kCounterUsage}},
-    {"a task doesn't save that lines float", tKnownFault::kOnAny, {kLineTristate}, {kSaved, kSavedAfterVerify}},
-    {"clocked serial lines save an attribute that a new task lacks", tKnownFault::kOnAny, {}, {kSavedAfterVerify}, "loading"}};
+    {"an engine stays chosen when the runtime shall choose", tKnownFault::kOnAny, {kRequestedTimingEngine}}};
 
 bool isKnown(const tTaskKind& kind, const tTrial& trial, const std::string& fact) {
   tSettings settings{trial.changed};
