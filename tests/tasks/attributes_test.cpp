@@ -30,6 +30,13 @@ struct tTrial {
   tSettings before, after;
 };
 
+tSettings listAll(const tTrial& trial) {
+  tSettings settings = trial.before;
+  settings.push_back(trial.changed);
+  settings.insert(settings.end(), trial.after.begin(), trial.after.end());
+  return settings;
+}
+
 std::string describe(const tSettings& settings) {
   std::string text;
   for (const tSetting& one : settings) {
@@ -96,7 +103,7 @@ f64 readTiming(const tUserTask& task, u32 id, std::size_t channel) {
 }
 
 // Do the devices measure the same moment? Filters that take longer are made up for by leads.
-std::string findMisalignment(const tTriedTask& tried, bool isRateCommon) {
+std::string findMisalignment(const tTriedTask& tried, bool isRateCommon, bool isLeadCommon) {
   constexpr f64 kTolerance = 1e-6;  // s
   const auto& channels = tried.rig.kind.channels;
   f64 firstRate = 0, firstMoment = 0;
@@ -108,7 +115,7 @@ std::string findMisalignment(const tTriedTask& tried, bool isRateCommon) {
     if (i == 0) firstRate = rate;
     if (isRateCommon && std::abs(rate - firstRate) > 1e-9 * firstRate)
       text += "rates " + std::to_string(firstRate) + " and " + std::to_string(rate) + "; ";
-    if (std::isnan(filter) || std::isnan(lead)) continue;
+    if (!isLeadCommon || std::isnan(filter) || std::isnan(lead)) continue;
     if (!std::exchange(hasMoment, true)) firstMoment = filter + lead;
     if (std::abs(filter + lead - firstMoment) > kTolerance)
       text += "filter and lead " + std::to_string(firstMoment) + " s and " + std::to_string(filter + lead) + " s; ";
@@ -138,13 +145,14 @@ struct tLife {
 };
 
 tLife end(tTriedTask& tried, const tTrial& trial) {
-  const auto isOfOne = [](const tSetting& one) { return one.channel != tUserTask::kAllChannels; };
-  const bool isRateCommon = !isOfOne(trial.changed) && std::ranges::none_of(trial.before, isOfOne) && std::ranges::none_of(trial.after, isOfOne);
+  tSettings settings = listAll(trial);
+  std::erase_if(settings, [](const tSetting& one) { return one.channel == tUserTask::kAllChannels; });  // what one device alone has got, it keeps
+  const bool isLeadCommon = std::ranges::none_of(settings, [](const tSetting& one) { return one.choice->id == kExtraSyncDelay; });
   tried.set(trial.after);
   tLife life{observeRun(tried.task), tried.answers, {}, {}};
   tried.noteStrategy();
   life.strategies = tried.strategies;
-  if (life.facts["result"] == "0" && tried.rig.devices.size() > 1) life.misalignment = findMisalignment(tried, isRateCommon);
+  if (life.facts["result"] == "0" && tried.rig.devices.size() > 1) life.misalignment = findMisalignment(tried, settings.empty(), isLeadCommon);
   return life;
 }
 
@@ -186,11 +194,12 @@ tFacts live(tTaskRig& rig, const tTrial& trial, tLife& life, tEquivalent& equiva
       task.set(changed);
       task.answers.clear();
       task.run(&iTask::verify);
-      if (trial.history == kReset || !equivalent.earlier) equivalent.step = tEquivalent::kReset;
-      if (equivalent.step == tEquivalent::kReset)
+      if (trial.history == kSetBack && equivalent.earlier) task.set(*equivalent.earlier, changed.channel);
+      if (task.answers.empty() || task.answers.back() < 0) {  // some defaults lie outside the range
+        equivalent.step = tEquivalent::kReset;
+        task.answers.clear();
         task.reset(changed);
-      else
-        task.set(*equivalent.earlier, changed.channel);
+      }
       break;
     case kSetWhileRunning: {
       tStatus2 status;
@@ -276,13 +285,10 @@ const tKnownFault kKnownFaults[] = {
       kSampleClockTimestampTimescale, kReferenceTriggerTimestampTimescale, kStartTriggerTimestampTimescale}},
     {"devices keep what was reset on the task", tKnownFault::kOnSeveral, {std::begin(kOfTheTask), std::end(kOfTheTask)}, {kReset}},
     {"devices share a divisor, not a rate", tKnownFault::kOnSeveral, {kSampleTimebaseDivisor}, {}, "alignment"},
-    {"a refused delay can't be taken back", tKnownFault::kOnAny, {kExtraSyncDelay}, {}, "result"},
-    {"an engine stays chosen when the runtime shall choose", tKnownFault::kOnAny, {kRequestedTimingEngine}}};
+    {"a refused delay can't be taken back", tKnownFault::kOnAny, {kExtraSyncDelay}, {}, "result"}};
 
 bool isKnown(const tTaskKind& kind, const tTrial& trial, const std::string& fact) {
-  tSettings settings{trial.changed};
-  settings.insert(settings.end(), trial.before.begin(), trial.before.end());
-  settings.insert(settings.end(), trial.after.begin(), trial.after.end());
+  const tSettings settings = listAll(trial);
   return std::ranges::any_of(kKnownFaults, [&](const tKnownFault& known) {
     const auto isMeant = [&](const tSetting& one) { return std::ranges::count(known.attributes, one.choice->id) > 0; };
     return (known.devices == tKnownFault::kOnAny || kind.devices.size() > 1) &&
@@ -326,12 +332,13 @@ class anAttribute : public testing::TestWithParam<tTaskKind> {
     const tOutcome outcome = compareWithNewTask(rig, trial);
     runs += outcome.hasRun;
     for (const auto& [fact, difference] : outcome.differences) {
-      const std::string name = std::to_string(trial.changed.choice->id) + kHistoryNames[trial.history];
-      if ((!isWhole && isKnown(rig.kind, trial, fact)) || !told.insert(name + fact).second) continue;
+      if ((!isWhole && isKnown(rig.kind, trial, fact)) || told.contains(fact + difference)) continue;
       const tTrial shortest = shorten(rig, trial, fact);
       const tFacts differences = compareWithNewTask(rig, shortest).differences;
-      ADD_FAILURE() << rig.kind.name << ": " << describe(shortest) << "\n" << nHostTest::describe(differences);
-      for (const auto& one : differences) told.insert(name + one.first);
+      const bool isNew = !told.contains(fact + differences.at(fact));
+      if (isNew) ADD_FAILURE() << rig.kind.name << ": " << describe(shortest) << "\n" << nHostTest::describe(differences);
+      for (const tFacts* all : {&differences, &outcome.differences})
+        for (const auto& [name, text] : *all) told.insert(name + text);
       return;
     }
   }
@@ -339,7 +346,7 @@ class anAttribute : public testing::TestWithParam<tTaskKind> {
   const bool isWhole = std::getenv("KV_ATTRIBUTES");
   tTaskRig rig{GetParam()};
   std::mt19937 random{readNumber("KV_FIRST_SEED", 1)};
-  std::set<std::string> told;  // one history is enough for each fact that differs
+  std::set<std::string> told;  // one history is enough for each difference
   u32 runs = 0;
 };
 
