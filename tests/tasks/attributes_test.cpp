@@ -102,23 +102,30 @@ f64 readTiming(const tUserTask& task, u32 id, std::size_t channel) {
   return typed ? typed->getCoercedValue() : std::numeric_limits<f64>::quiet_NaN();
 }
 
-// Do the devices measure the same moment? Filters that take longer are made up for by leads.
+// Do the devices measure the same moment? Filters that take longer are made up for by leads, so devices of one kind that run alike need like ones.
 std::string findMisalignment(const tTriedTask& tried, bool isRateCommon, bool isLeadCommon) {
-  constexpr f64 kTolerance = 1e-6;  // s
-  const auto& channels = tried.rig.kind.channels;
-  f64 firstRate = 0, firstMoment = 0;
-  bool hasMoment = false;
+  struct tPace {
+    f64 rate, filter, lead;  // Hz, s, s
+    u32 product;
+  };
+  const auto differ = [](f64 a, f64 b) { return std::abs(a - b) > 1e-6 * std::max(1.0, std::abs(a)); };  // false where one has none
+  std::vector<tPace> paces;
   std::string text;
-  for (std::size_t i = 0; i < channels.size(); ++i) {
-    const f64 rate = readTiming(tried.task, kSampleRate, i), filter = readTiming(tried.task, kFilterDelay, i),
-              lead = readTiming(tried.task, kExtraSyncDelay, i);
-    if (i == 0) firstRate = rate;
-    if (isRateCommon && std::abs(rate - firstRate) > 1e-9 * firstRate)
-      text += "rates " + std::to_string(firstRate) + " and " + std::to_string(rate) + "; ";
-    if (!isLeadCommon || std::isnan(filter) || std::isnan(lead)) continue;
-    if (!std::exchange(hasMoment, true)) firstMoment = filter + lead;
-    if (std::abs(filter + lead - firstMoment) > kTolerance)
-      text += "filter and lead " + std::to_string(firstMoment) + " s and " + std::to_string(filter + lead) + " s; ";
+  for (std::size_t i = 0; i < tried.rig.kind.channels.size(); ++i) {
+    const auto device = static_cast<std::size_t>(tried.rig.kind.channels[i].name[std::size("Dev") - 1] - u'1');
+    const auto read = [&](u32 id) { return readTiming(tried.task, id, i); };
+    const tPace own{read(kSampleRate), read(kFilterDelay), read(kExtraSyncDelay), tried.rig.kind.devices[device].product};
+    for (const tPace& other : paces) {
+      const bool isLike = own.product == other.product && !differ(own.rate, other.rate);
+      const bool hasOtherRate = isRateCommon && differ(own.rate, other.rate);
+      const bool hasOtherLead =
+          isLeadCommon && (differ(own.filter + own.lead, other.filter + other.lead) || (isLike && differ(own.lead, other.lead)));
+      if (!hasOtherRate && !hasOtherLead) continue;
+      for (const tPace* one : {&other, &own})
+        text += std::to_string(one->rate) + " Hz, filter " + std::to_string(one->filter) + " s, lead " + std::to_string(one->lead) + " s; ";
+      return text;
+    }
+    paces.push_back(own);
   }
   return text;
 }
@@ -152,7 +159,11 @@ tLife end(tTriedTask& tried, const tTrial& trial) {
   tLife life{observeRun(tried.task), tried.answers, {}, {}};
   tried.noteStrategy();
   life.strategies = tried.strategies;
-  if (life.facts["result"] == "0" && tried.rig.devices.size() > 1) life.misalignment = findMisalignment(tried, settings.empty(), isLeadCommon);
+  const auto* strategy = getSyncStrategy(*tried.task.get());
+  const bool isMixed =
+      strategy && std::string_view(typeid(*strategy).name()).find("Mixed") != std::string_view::npos;  // all run at the master's rate
+  if (life.facts["result"] == "0" && tried.rig.devices.size() > 1)
+    life.misalignment = findMisalignment(tried, settings.empty() || isMixed, isLeadCommon);
   return life;
 }
 
@@ -322,9 +333,10 @@ class anAttribute : public testing::TestWithParam<tTaskKind> {
   }
   tSettings drawTopic() {
     tSettings settings;
-    if (below(3) > 0 && !rig.kind.topics.empty())
-      for (const tChoice& choice : rig.kind.topics[below(rig.kind.topics.size())])
-        settings.push_back({&choice, below(choice.values.size()), drawChannel(choice)});
+    if (below(3) == 0) return settings;
+    const std::size_t topic = below(rig.kind.topics.size() + 1);
+    for (const tChoice& choice : topic < rig.kind.topics.size() ? rig.kind.topics[topic] : rig.kind.usual)
+      settings.push_back({&choice, below(choice.values.size()), drawChannel(choice)});
     return settings;
   }
 
