@@ -10,6 +10,8 @@ inline constexpr f64 kMillisecondsPerSecond = 1e3, kMicrosecondsPerSecond = 1e6;
 inline constexpr u32 kNanosecondsPerSecond = 1000000000;
 inline constexpr u32 kBitsPerByte = 8;
 
+constexpr u32 bitOf(u32 index) { return 1u << index % 32; }  // of a slot, port or line in a mask; beyond 31 the bits come again
+
 template <class T>
 T saturateTo(f64 value) {  // toward zero; NaN gives 0
   if (std::isnan(value)) return 0;

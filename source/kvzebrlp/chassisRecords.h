@@ -33,7 +33,8 @@ struct tTypicalRates {  // samples a second that users can expect; 0: not told
 struct tSlotRecord {
   const char16_t* port;  // digital port with the lines of the slot
   u32 portNumber;
-  u32 firstByte = 0, lineGroup = 0;  // where they begin: in the port, and in groups of eight
+  u32 firstByte = 0;  // where they begin in the port
+  u32 lineGroup = 0;  // the same in groups of eight
   bool hasCounters = true;
 };
 struct tWatchdogRecord {
@@ -41,7 +42,8 @@ struct tWatchdogRecord {
   f64 timebaseRate = 0;  // Hz
 };
 struct tTimeSyncRecord {  // the chassis starts by time and takes timestamps
-  u32 triggerCount = 0, timestampCount = 0;
+  u32 triggerCount = 0;
+  u32 timestampCount = 0;
   u32 tickPeriod = 0;  // ns
   const char *triggerSupervisor = "", *timestampSupervisor = "";
 };
@@ -55,10 +57,11 @@ struct tChassisRecord {
   u8 segmentCount = 1, slotsPerSegment = 0;
   u32 firstSegmentSlots = 0;  // mask
   std::span<const tSlotRecord> slots;
-  u32 firstModulePort = 0;                   // number of the first digital port in a slot
-  std::span<const char* const> modules;      // names of the products that it carries
-  const char* classID = "";                  // in the host's configuration
-  f64 extraScanTime = 0, convertOffset = 0;  // s
+  u32 firstModulePort = 0;               // number of the first digital port in a slot
+  std::span<const char* const> modules;  // names of the products that it carries
+  const char* classID = "";              // in the host's configuration
+  f64 extraScanTime = 0;                 // s, that each scan takes beside its conversions
+  f64 convertOffset = 0;                 // s, from the sample clock to the earliest conversion
   bool allowsSlowModules = false;
   bool bypassesTimebase = false;
   tInputEngines inputEngines = tInputEngines::kNone;

@@ -65,7 +65,8 @@ struct tCurrentRecord : tInputLimits {
 };
 // What a product can measure as a resistance, and by which wirings; the limits are in Ohm.
 struct tResistanceRecord : tInputLimits {
-  u32 resistanceWirings = 0, rtdWirings = 0;  // bit n: kResistanceConfiguration n
+  u32 resistanceWirings = 0;  // bit n: kResistanceConfiguration n
+  u32 rtdWirings = 0;         // the same, of resistance thermometers
 };
 // What a product can measure on a bridge; the limits are in V/V.
 struct tBridgeRecord : tInputLimits {
@@ -120,8 +121,10 @@ struct tDiscreteSampleRateCaps {  // the delay of a filter, in s
 
 namespace nKVHARLEK_1_0 {
 // Conversion
+// What kADCTimingMode means to a module. The codes 6 and 7 are custom modes.
+enum tADCTimingCode : u32 { kNoTimingCode, kAutomaticCode, kReject50HzCode, kReject60HzCode, kHighSpeedCode, kHighResolutionCode };
 struct tConversionMode {
-  u32 code = 0;   // of kADCTimingMode: 1 automatic, 2 and 3 reject 50 and 60 Hz, 4 high speed, 5 high resolution, 6 and 7 custom
+  u32 code = 0;   // tADCTimingCode
   u32 step = 0;   // ticks of a conversion; the oversampling factor where a reference clock times it
   u32 delay = 0;  // ticks until the sample is there
   f64 rate = 0;   // Hz, highest rate or filter cutoff; 0: none
@@ -140,7 +143,8 @@ struct tFilterRecord {  // of an oversampling factor
 };
 struct tOversamplingRecord {
   u32 factor = 0;
-  f64 sampleDelay = 0, tickDelay = 0;      // of the converter: sample periods and ticks
+  f64 sampleDelay = 0;                     // of the converter, in sample periods
+  f64 tickDelay = 0;                       // ticks on top of that
   f64 startDelay = 0;                      // ticks for each unit of the divisor
   std::span<const tFilterRecord> filters;  // ascending rates
 };
@@ -157,10 +161,11 @@ struct tConverterRecord {
   u32 resolution = 0;   // bits
   u32 sampleWidth = 0;  // bytes; 0: by the resolution
   bool isLeftJustified = false, isOffsetCoded = false;
-  u32 singleChannelTicks = 0, multiChannelTicks = 0;  // of a conversion in a scan with one, with more channels
-  std::span<const u32> scanTicks;                     // of scans with 1, 2 and more channels
-  u32 delayTicks = 0;                                 // from the convert pulse to the sample
-  u32 settlingTicks = 0;                              // the least delay behind a multiplexer
+  u32 singleChannelTicks = 0;      // of a conversion in a scan with one channel
+  u32 multiChannelTicks = 0;       // of a conversion in a scan with more
+  std::span<const u32> scanTicks;  // of scans with 1, 2 and more channels
+  u32 delayTicks = 0;              // from the convert pulse to the sample
+  u32 settlingTicks = 0;           // the least delay behind a multiplexer
   u32 scanOverheadTicks = 0;
   u32 sensorTicks = 0;  // added to a conversion when the scan has temperature sensors
   const tConversionModes* modes = nullptr;
@@ -177,7 +182,9 @@ struct tInputTimingRecord {
   u32 firstConvertTicks = 0;  // from the sample clock to the first conversion, in ticks of the base timebase
   tTickLimits startDelay;
   u32 defaultStartDelay = 0;
-  u32 minimumSamples = 0, maximumSamples = kAllOnes, maximumPretriggerSamples = 0;  // per channel of a finite task; the last come on top
+  u32 minimumSamples = 0;            // per channel of a finite task
+  u32 maximumSamples = kAllOnes;     // the same
+  u32 maximumPretriggerSamples = 0;  // on top of the maximum
   tTimerSource timerSource = tTimerSource::kSlotTimer;
   bool isAutomaticTimingOff = false;                 // unless the user wants it
   u32 automaticTimingDivisor = 1;                    // the timebase over this is its highest rate
@@ -209,8 +216,9 @@ struct tAnalogTriggerRecord {
 };
 
 // Transfer
-struct tInputBufferRecord {  // bytes
-  u32 size = 0, entrySize = 0;
+struct tInputBufferRecord {
+  u32 size = 0;       // bytes
+  u32 entrySize = 0;  // bytes
 };
 struct tInputTransferRecord {
   bool hasDMA = false, hasInterrupts = false, hasPolling = false;

@@ -5,8 +5,9 @@ namespace nKVHARLEK_1_0 {
 // The processor of a module: what it runs, and how the host reaches it
 struct tFirmwareRecord {
   const char* name;
-  std::span<const u32> program;      // 18-bit instructions
-  u32 address = 0, instruction = 0;  // the instruction stands there when the program starts
+  std::span<const u32> program;  // 18-bit instructions
+  u32 address = 0;
+  u32 instruction = 0;  // stands there when the program starts
 };
 struct tBusRecord {  // the module's serial bus
   u32 clockDivisor = 0;
@@ -55,7 +56,8 @@ struct tPoweredSensorRecord {
 
 // EEPROM and calibration
 struct tChecksumRepair {  // early images whose wrong checksum is accepted
-  u32 highestDeviceWord, headerChecksum;
+  u32 highestDeviceWord;
+  u32 headerChecksum;
 };
 inline constexpr u32 kStoredEEPROM = 1;  // the kind whose image is kept in the configuration
 struct tEEPROMRecord {
@@ -120,7 +122,8 @@ inline constexpr u32 kConstantsInMemoryOrder = 1u << 8;         // of the layout
 // How a module is calibrated and where it keeps the result, for its calibration manager and for the experts that scale by it.
 struct tCalibrationRecord {
   const char *retriever = "", *manager = "", *calibrator = "";
-  u32 identifier = 0, simulatedIdentifier = 0;  // kCalibrationIdentifier of the module, of a simulated one
+  u32 identifier = 0;           // kCalibrationIdentifier
+  u32 simulatedIdentifier = 0;  // the same of a simulated module
   bool canAdjust = false;
   u32 interval = 0;    // months
   u32 textLength = 4;  // characters that users can store

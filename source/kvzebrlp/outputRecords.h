@@ -4,13 +4,15 @@
 namespace nKVHARLEK_1_0 {
 // Analog output. No product of the family has any of these records.
 struct tOutputDeltaSigmaRecord {
-  u32 oversampling = 0;                          // factor
-  f64 sampleDelay = 0, tickDelay = 0;            // sample periods and ticks
-  f64 channelSampleDelay = 0, channelDelay = 0;  // sample periods and s
-  u32 divisorCount = 0;                          // divisors from 1
-  std::span<const u32> divisors;                 // in place of the count
-  f64 minimumRate = 0;                           // Hz
-  const u32* configuration = nullptr;            // for the module's memory
+  u32 oversampling = 0;                // factor
+  f64 sampleDelay = 0;                 // sample periods
+  f64 tickDelay = 0;                   // ticks
+  f64 channelSampleDelay = 0;          // sample periods
+  f64 channelDelay = 0;                // s
+  u32 divisorCount = 0;                // divisors from 1
+  std::span<const u32> divisors;       // in place of the count
+  f64 minimumRate = 0;                 // Hz
+  const u32* configuration = nullptr;  // for the module's memory
   u32 actionBit = 0, memoryAddress = 0;
 };
 // The analog output of a module or chassis, for its experts and its driver client.
@@ -22,8 +24,9 @@ struct tOutputRecord {
 
   // Ranges, in V
   bool isUnipolar = false, isBipolar = false;
-  tLimits unipolar, bipolar;   // around the offset
-  tLimits internal, external;  // of values, with an internal and an external reference
+  tLimits unipolar, bipolar;  // around the offset
+  tLimits internal;           // of values, with an internal reference
+  tLimits external;           // of values, with an external reference
   tLimits externalOffset;
   std::span<const f64> references, offsets;  // internal ones, in the order in which they are tried
   std::span<const char*const> referenceTerminals, offsetTerminals;
@@ -45,8 +48,9 @@ struct tOutputRecord {
   tTriggerSupport triggers;
 
   // Transfer
-  u32 fifoSize = 0, transferBlockSize = 0;  // samples
-  u32 regenerationChannelLimit = 0;         // of onboard regeneration
+  u32 fifoSize = 0;                  // samples
+  u32 transferBlockSize = 0;         // samples
+  u32 regenerationChannelLimit = 0;  // of onboard regeneration
   bool supportsOnboardRegeneration = false;
   bool hasDMA = false, prefersNetworkDMA = false;
 
@@ -76,11 +80,12 @@ struct tPortRecord {
   const char* supervisor = "";  // of immediate reads and writes
   tPortKind kind = tPortKind::kParallel;
   tPortDirection direction = tPortDirection::kBoth;
-  u32 lineCount = 0, firstLine = 0;  // among all lines of the module
-  u32 width = 0;                     // bits
-  bool isClocked = false;            // its lines can follow a sample clock
-  bool isAccessible = false;         // channels can have its lines without a memory mapping
-  u32 driveKind = 0;                 // 3: a watchdog can take over the lines, if they are the eight of a parallel module
+  u32 lineCount = 0;
+  u32 firstLine = 0;          // among all lines of the module
+  u32 width = 0;              // bits
+  bool isClocked = false;     // its lines can follow a sample clock
+  bool isAccessible = false;  // channels can have its lines without a memory mapping
+  u32 driveKind = 0;          // 3: a watchdog can take over the lines, if they are the eight of a parallel module
 };
 struct tLineFilterRecord {
   u32 kind = 0;  // 1: the module tells which channels it filters
@@ -90,13 +95,16 @@ struct tLineFilterRecord {
 struct tDigitalRecord {
   std::span<const tPortRecord> ports;  // by number
   const tLineFilterRecord* filter = nullptr;
-  f64 maximumInputRate = -1, maximumOutputRate = -1, maximumExternalRate = -1;  // Hz; negative: no limit; the last with a clock from outside
+  f64 maximumInputRate = -1;     // Hz; negative: no limit
+  f64 maximumOutputRate = -1;    // the same
+  f64 maximumExternalRate = -1;  // the same, with a clock from outside
   tTriggerSupport inputTriggers, outputTriggers;
   bool supportsSinglePoint = false;
   bool hasSampleClockFilter = false;
-  bool hasSegmentChannels = false;                // in the product's channel table, not the processor's record
-  u32 inputBufferSize = 0, outputBufferSize = 0;  // samples
-  u32 sampleWidth = 0;                            // bytes
+  bool hasSegmentChannels = false;  // in the product's channel table, not the processor's record
+  u32 inputBufferSize = 0;          // samples
+  u32 outputBufferSize = 0;         // samples
+  u32 sampleWidth = 0;              // bytes
   const char *inputTransferSupervisor = "", *outputTransferSupervisor = "";
 };
 }

@@ -81,7 +81,7 @@ constexpr tInputTimingRecord kChassisTiming{.defaultConvertDivisor = 3,
                                             .startDelay = {2, kAllOnes},
                                             .defaultStartDelay = 4,
                                             .minimumSamples = 2};
-constexpr tInputBufferRecord kChassisBuffer{8188, 4};
+constexpr tInputBufferRecord kChassisBuffer{.size = 8188, .entrySize = 4};
 constexpr tInputTransferRecord kChassisInputTransfer{.hasDMA = true, .hasPolling = true, .dmaChannelCount = 4};
 constexpr tInputRecord kChassisInput{.channelCount = 1,
                                      .converter = &kChassisConverter,
@@ -94,9 +94,19 @@ constexpr tInputRecord kChassisInput{.channelCount = 1,
                                      .timingExpert = "nKVOVX100::tBRXChassisAITimingExpert",
                                      .selfTest = "VarnelAITest"};
 
-constexpr tSlotRecord kSlots[] = {{u"_slot1/port0", 2}, {u"_slot2/port0", 3}, {u"_slot3/port0", 4}, {u"_slot4/port0", 5}};
-constexpr tWatchdogRecord kWatchdog{"nKVOVR100::tBRXChassisWatchdogSupervisor", "nKVOVR100::tBRXChassisWatchdogTaskCreationSupervisor", 40e6};
-constexpr tTimeSyncRecord kTimeSync{5, 4, 25, "nKVOVR100::tChassisCorratTimeTriggerSupervisor", "nKVOVR100::tChassisCorratTimestampSupervisor"};
+constexpr u32 kFirstModulePort = 2;
+constexpr tSlotRecord kSlots[] = {{.port = u"_slot1/port0", .portNumber = kFirstModulePort},
+                                  {.port = u"_slot2/port0", .portNumber = kFirstModulePort + 1},
+                                  {.port = u"_slot3/port0", .portNumber = kFirstModulePort + 2},
+                                  {.port = u"_slot4/port0", .portNumber = kFirstModulePort + 3}};
+constexpr tWatchdogRecord kWatchdog{.supervisor = "nKVOVR100::tBRXChassisWatchdogSupervisor",
+                                    .taskCreationSupervisor = "nKVOVR100::tBRXChassisWatchdogTaskCreationSupervisor",
+                                    .timebaseRate = 40e6};
+constexpr tTimeSyncRecord kTimeSync{.triggerCount = 5,
+                                    .timestampCount = 4,
+                                    .tickPeriod = 25,
+                                    .triggerSupervisor = "nKVOVR100::tChassisCorratTimeTriggerSupervisor",
+                                    .timestampSupervisor = "nKVOVR100::tChassisCorratTimestampSupervisor"};
 constexpr f64 kFixedRates[] = {10.24e6, 12.288e6, 12.8e6, 13.1072e6};
 constexpr const char16_t* kFixedTimebases[] = {u"10.24MHzTimebase", u"12.288MHzTimebase", u"12.8MHzTimebase", u"13.1072MHzTimebase"};
 constexpr tChassisRecord makeChassis(std::span<const char* const> modules) {
@@ -104,7 +114,7 @@ constexpr tChassisRecord makeChassis(std::span<const char* const> modules) {
           .slotsPerSegment = 4,
           .firstSegmentSlots = 0x0F,
           .slots = kSlots,
-          .firstModulePort = 2,
+          .firstModulePort = kFirstModulePort,
           .modules = modules,
           .classID = "6e6d140b-ac04-434f-9c9f-3db8b99055b9",
           .extraScanTime = 7.5e-8,
@@ -126,9 +136,13 @@ constexpr const char *kP4410Modules[] = {"OV-P4410_Bank", "OV-P4410_Bank"}, *kP4
                      *kP4450Modules[] = {"OV-P4450_Bank", "OV-P4450_Bank"};
 constexpr tChassisRecord kP4410Chassis = makeChassis(kP4410Modules), kP4420Chassis = makeChassis(kP4420Modules),
                          kP4450Chassis = makeChassis(kP4450Modules);
-constexpr tDriverClassNames kChassisDrivers{"nKVOVR100::tMerrowDriver", "nKVOVR100::tPardoxDriverInitializer", "nKVOVR100::tMerrowDriverClient",
-                                            "nKVOVR100::tBRXChassisDriverFinalizer"};
-constexpr tFlashRecord kFlash{"zebusb/uasFlash.cfg", "zebnetwork/orvel/kvorvel.cfg", "", 0x11100000};
+constexpr tDriverClassNames kChassisDrivers{.driver = "nKVOVR100::tMerrowDriver",
+                                            .initializer = "nKVOVR100::tPardoxDriverInitializer",
+                                            .client = "nKVOVR100::tMerrowDriverClient",
+                                            .finalizer = "nKVOVR100::tBRXChassisDriverFinalizer"};
+constexpr tFlashRecord kFlash{.usbConfiguration = "zebusb/uasFlash.cfg",
+                              .networkConfiguration = "zebnetwork/orvel/kvorvel.cfg",
+                              .firmwareVersion = 0x11100000};
 
 constexpr tProductDescriptor makeChassisProduct(u32 productNumber, const char* name, const tChassisRecord& chassis) {
   return {.productNumber = productNumber,
@@ -167,7 +181,10 @@ constexpr tTimebaseRecord kDeltaSigmaTimebases{.rate = 12.8e6, .alternativeRate 
 constexpr f64 kDeltaSigmaClockRate[] = {10000};
 constexpr tTypicalRates kDeltaSigmaRates{.inputClock = kDeltaSigmaClockRate, .input = 200};
 
-constexpr tEEPROMRecord kEEPROM{"nKVOVR100::tBRXCartridgeEEPROMSupervisor", "nKVOVR100::tBRXCartridgeEEPROMRuntimeManager", kStoredEEPROM, 1024};
+constexpr tEEPROMRecord kEEPROM{.supervisor = "nKVOVR100::tBRXCartridgeEEPROMSupervisor",
+                                .manager = "nKVOVR100::tBRXCartridgeEEPROMRuntimeManager",
+                                .kind = kStoredEEPROM,
+                                .size = 1024};
 constexpr tBusRecord kBankBus{.clockDivisor = 16, .chipSelect = 1, .mode = 1, .pins = 1008};
 constexpr tProcessorRecord makeProcessor(const char* firmware, u32 chassisProduct, const char* chassisModel) {
   return {.firmware = firmware,
@@ -208,11 +225,17 @@ constexpr tInputRecord makeBankInput(u32 channelCount, i32 model, const tConvert
 }
 
 using nKVOVRLP100::tCalRanges, nKVOVRLP100::tDiscreteSampleRateCaps;
-constexpr tCalRanges::tLimits kConstantLimits{16777215, 8388608, 0, 16777215, 5592405, 0};
-constexpr tCalRanges::tFormat kConstantExponents{-6, -6};
+constexpr f64 kLargestConstant = 0xFFFFFF;  // constants have 24 bits
+constexpr tCalRanges::tLimits kConstantLimits{.maximumOffset = kLargestConstant,
+                                              .nominalOffset = 0x800000,
+                                              .minimumOffset = 0,
+                                              .maximumGain = kLargestConstant,
+                                              .nominalGain = 0x555555,
+                                              .minimumGain = 0};
+constexpr tCalRanges::tFormat kConstantExponents{.offsetExponent = -6, .gainExponent = -6};
 
 // OV-P4410 and OV-P4450 banks: delta-sigma converters
-constexpr tScaledDecimalRange kTenVolts{{-10}, {10}};
+constexpr tScaledDecimalRange kTenVolts{{-10}, {10}};  // ranges: a whole number, and its power of ten
 constexpr tScaledDecimalRange kBridgeRange{{-38, -3, kRatioQuantity}, {38, -3, kRatioQuantity}};
 constexpr tDiscreteSampleRateCaps::tEntry kFilterDelayEntries[] = {{&kTenVolts, 0.0}, {&kBridgeRange, 0.0}};
 constexpr tDiscreteSampleRateCaps kFilterDelays{kFilterDelayEntries};
@@ -226,7 +249,7 @@ constexpr tOversamplingRecord kOversamplingRecords[] = {makeOversampling(128, 55
                                                         makeOversampling(2048, 877.15), makeOversampling(4096, 1753.86)};
 constexpr tOversamplingTable kOversampling{.records = kOversamplingRecords, .divisorCount = 5};
 constexpr tInputTimingRecord kDeltaSigmaTiming{.sampleClockDivisor = {128, 20480}, .oversampling = &kOversampling};
-constexpr tChannelDelay kDeltaSigmaDelays[] = {{u"ai0", 50}, {u"ai1", 50}, {u"ai2", 50}, {u"ai3", 50}};
+constexpr tChannelDelay kDeltaSigmaDelays[] = {{u"ai0", 50}, {u"ai1", 50}, {u"ai2", 50}, {u"ai3", 50}};  // ticks
 constexpr tConverterRecord kDeltaSigmaConverter{.resolution = 24, .channelDelays = kDeltaSigmaDelays};
 
 // OV-P4410 bank
@@ -235,6 +258,7 @@ constexpr tChannelRecord kP4410Inputs[] = {makeInput(u"ai0", u"_ai0", 0, kP4410U
                                            makeInput(u"ai1", u"_ai1", 1, kP4410Usages, tChannelDefaults::kP4410Input),
                                            makeInput(u"ai2", u"_ai2", 2, kP4410Usages, tChannelDefaults::kP4410Input),
                                            makeInput(u"ai3", u"_ai3", 3, kP4410Usages, tChannelDefaults::kP4410Input)};
+// Pins: the input code, a name, and the pin
 constexpr tPinRecord kP4410Pins[] = {{0, u"", 0}, {1, u"", 0}, {2, u"", 0}, {3, u"", 0}, {8, u"", 1}, {9, u"", 1}, {10, u"", 1}, {11, u"", 1}};
 constexpr tChannelTable kP4410Channels{.routableRegistrar = kDeltaSigmaRegistrar,
                                        .analogInputs = kP4410Inputs,
@@ -309,8 +333,9 @@ constexpr tTEDSRecord kTEDS{"kvtedskorrimfirmware", &kTEDSBus, "nKVOVR100::tBRXC
 // OV-P4420 bank: thermocouples
 constexpr tUsage kP4420Usages[] = {tUsage::kThermocouple, tUsage::kVoltage};
 constexpr tUsage kColdJunctionUsages[] = {tUsage::kBuiltInSensor, tUsage::kThermistor, tUsage::kVoltage};
-constexpr tChannelSensor kP4420Sensors[] = {{u"_cjtemp1", 0.08},  {u"_cjtemp0", 0.05},  {u"_cjtemp1", 0.136}, {u"_cjtemp0", 0.069},
-                                            {u"_cjtemp1", 0.232}, {u"_cjtemp0", 0.163}, {u"_cjtemp1", 0.368}, {u"_cjtemp0", 0.296}};
+constexpr tChannelSensor kP4420Sensors[] = {  // of ai0 to ai7: the cold-junction channel, and kSensorValue
+    {u"_cjtemp1", 0.08},  {u"_cjtemp0", 0.05},  {u"_cjtemp1", 0.136}, {u"_cjtemp0", 0.069},
+    {u"_cjtemp1", 0.232}, {u"_cjtemp0", 0.163}, {u"_cjtemp1", 0.368}, {u"_cjtemp0", 0.296}};
 constexpr tChannelRecord makeThermocouple(const char16_t* name, const char16_t* chassisChannel, u32 code) {
   return makeInput(name, chassisChannel, code, kP4420Usages, tChannelDefaults::kP4420Input, &kP4420Sensors[code]);
 }
@@ -331,6 +356,7 @@ constexpr tChannelRecord makeColdJunction(const char16_t* name, const char16_t* 
           .chassisChannel = chassisChannel};
 }
 constexpr tChannelRecord kP4420ColdJunctions[] = {makeColdJunction(u"_cjtemp0", u"_ai8", 274), makeColdJunction(u"_cjtemp1", u"_ai9", 275)};
+constexpr u32 kP4420ChannelCount = std::size(kP4420Inputs) + std::size(kP4420ColdJunctions);
 constexpr tPinRecord kP4420Pins[] = {{0, u"", 45},  {1, u"", 36},  {2, u"", 20},   {3, u"", 12},   {4, u"", 47},  {5, u"", 38},  {6, u"", 29},
                                      {7, u"", 27},  {8, u"", 42},  {9, u"", 33},   {10, u"", 17},  {11, u"", 9},  {12, u"", 44}, {13, u"", 35},
                                      {14, u"", 26}, {15, u"", 24}, {274, u"", 10}, {275, u"", 21}, {444, u"", 6}, {445, u"", 18}};
@@ -348,7 +374,7 @@ constexpr tTypicalRates kP4420Rates{.inputClock = kP4420ClockRate, .input = 2};
 constexpr tScaledDecimalRange kWideRange{{-2500, -3}, {2500, -3}}, kNarrowRange{{-78125, -6}, {78125, -6}};
 constexpr const tScaledDecimalRange* kP4420RangeList[] = {&kWideRange, &kNarrowRange};
 constexpr auto kP4420Constraints = [] {  // thermocouples have the narrow range, their sensors the wide one
-  std::array<tRangeConstraint, std::size(kP4420Inputs) + std::size(kP4420ColdJunctions)> constraints{};
+  std::array<tRangeConstraint, kP4420ChannelCount> constraints{};
   auto next = constraints.begin();
   for (const tChannelRecord& channel : kP4420Inputs)
     *next++ = {.range = &kNarrowRange, .leavesNoOther = true, .positiveInput = channel.positiveInput};
@@ -358,17 +384,29 @@ constexpr auto kP4420Constraints = [] {  // thermocouples have the narrow range,
 }();
 constexpr tInputRangeTable kP4420Ranges{kP4420RangeList, kP4420Constraints};
 constexpr tFrontEndRecord kP4420FrontEnd{.kind = 15, .voltage = {{-2.5, 2.5}, &kWideRange}, .ranges = &kP4420Ranges};
-constexpr tConversionMode kP4420ModeList[] = {{5, 44444444, 44279484}, {2, 11267600, 11102640}, {3, 9638480, 9473520}, {4, 941200, 776240}};
-constexpr tConversionModes kP4420Modes{.defaultCode = 4, .modes = kP4420ModeList};
-constexpr u32 kP4420ScanTicks[] = {941194, 941194, 941194, 941194, 941194, 941194, 941194, 941194, 941194, 941194};  // all channels at once
+// All channels convert at once. Ticks are those of the 80 MHz timebase.
+constexpr u32 kP4420HighSpeedTicks = 941200;  // of the shortest conversion
+constexpr tConversionMode makeP4420Mode(u32 code, u32 ticks) {
+  constexpr u32 kTicksBehindSample = 164960;  // whatever the mode
+  return {.code = code, .step = ticks, .delay = ticks - kTicksBehindSample};
+}
+constexpr tConversionMode kP4420ModeList[] = {makeP4420Mode(kHighResolutionCode, 44444444), makeP4420Mode(kReject50HzCode, 11267600),
+                                              makeP4420Mode(kReject60HzCode, 9638480), makeP4420Mode(kHighSpeedCode, kP4420HighSpeedTicks)};
+constexpr tConversionModes kP4420Modes{.defaultCode = kHighSpeedCode, .modes = kP4420ModeList};
+constexpr auto kP4420ScanTicks = [] {
+  constexpr u32 kChassisTicks = 6;  // that the chassis adds: its `convertOffset`
+  std::array<u32, kP4420ChannelCount> ticks{};
+  ticks.fill(kP4420HighSpeedTicks - kChassisTicks);
+  return ticks;
+}();
 constexpr tConverterRecord kP4420Converter{.resolution = 24,
-                                           .singleChannelTicks = 941200,
-                                           .multiChannelTicks = 941200,
+                                           .singleChannelTicks = kP4420HighSpeedTicks,
+                                           .multiChannelTicks = kP4420HighSpeedTicks,
                                            .scanTicks = kP4420ScanTicks,
                                            .modes = &kP4420Modes};
 constexpr tInputTimingRecord kP4420Timing{.automaticTimingDivisor = 781};
 constexpr tInputRecord kP4420Input = [] {
-  tInputRecord input = makeBankInput(10, kP4420Model, kP4420Converter, kP4420FrontEnd, kP4420Timing);
+  tInputRecord input = makeBankInput(kP4420ChannelCount, kP4420Model, kP4420Converter, kP4420FrontEnd, kP4420Timing);
   input.isSlow = true;
   return input;
 }();

@@ -1,5 +1,6 @@
 #include "eepromFields.h"
 #include "errorCodes.h"
+#include "numbers.h"
 #include "outputSettings.h"
 #include "tBRXCartridgeBaseAORuntimeManager.h"
 
@@ -67,7 +68,7 @@ class tDeltaSigmaRuntime : public tOutputRuntime {
   }
 
  private:
-  u32 getMask() const { return 1u << output.deltaSigma->actionBit % 32; }
+  u32 getMask() const { return bitOf(output.deltaSigma->actionBit); }
 
   void writeRecord(tStatus2& status) {
     constexpr u32 kBothChannels = 0b01'01'1'1;  // a bit for each, then two bits for each

@@ -19,8 +19,9 @@ const tOversamplingTable* findOversampling(const tDevice& device) {
 std::optional<f64> findOversampledRate(const tDevice& device) {
   const tOversamplingTable* oversampling = findOversampling(device);
   if (!oversampling) return {};
-  const u32 divisor = oversampling->divisors.empty() ? 1 : oversampling->divisors.front();
-  return device.product->timebases->rate / (divisor * oversampling->records.front().factor);
+  const u32 leastDivisor = oversampling->divisors.empty() ? 1 : oversampling->divisors.front();
+  const u32 ticksPerSample = leastDivisor * oversampling->records.front().factor;
+  return device.product->timebases->rate / ticksPerSample;
 }
 std::optional<f64> findConversionRate(const tProductDescriptor& product, u32 tConverterRecord::*ticksPerConversion) {
   const u32 ticks = product.analogInput ? fieldOf(product.analogInput->converter, ticksPerConversion).value_or(0) : 0;
@@ -31,15 +32,18 @@ f64 getBasicRate(const tDevice& device) {
   return rate ? *rate : findConversionRate(*device.product, &tConverterRecord::singleChannelTicks).value_or(0.0);
 }
 
-// The chassis adds its own times to a scan of the module, which takes whole ticks, and is no faster than itself.
+// A scan begins with the chassis's offset, ends with the next tick behind the module's conversions, and takes the chassis some time more.
+// No module is faster than its chassis.
 std::optional<f64> findScanRate(const tDevice& device, u32 channelCount) {
   const tConverterRecord* converter = inputOf(device).converter;
   if (!converter || !device.product->timebases) return {};
   const u32 ticks = channelCount - 1 < converter->scanTicks.size() ? converter->scanTicks[channelCount - 1] : converter->singleChannelTicks;
   const f64 timebase = device.product->timebases->rate;
   const tChassisRecord& chassis = *device.carrier->chassis;
-  const f64 wholeTicks = std::ceil((chassis.convertOffset + ticks / timebase) * timebase - kEqualityTolerance);
-  const f64 rate = 1 / (wholeTicks / timebase - chassis.convertOffset + chassis.extraScanTime);
+  const f64 conversionTime = ticks / timebase;
+  const f64 lastTick = std::ceil((chassis.convertOffset + conversionTime) * timebase - kEqualityTolerance);
+  const f64 scanTime = lastTick / timebase - chassis.convertOffset + chassis.extraScanTime;
+  const f64 rate = 1 / scanTime;
   return std::min(rate, findConversionRate(*device.carrier, &tConverterRecord::multiChannelTicks).value_or(rate));
 }
 
@@ -56,8 +60,9 @@ std::optional<f64> findMaximumRate(const tDevice& device) {
 
 std::optional<f64> findMinimumRate(const tDevice& device) {
   if (const tOversamplingTable* oversampling = findOversampling(device)) {
-    const u32 divisor = oversampling->divisors.empty() ? oversampling->divisorCount : oversampling->divisors.back();
-    return device.product->timebases->rate / (divisor * oversampling->records.back().factor);
+    const u32 largestDivisor = oversampling->divisors.empty() ? oversampling->divisorCount : oversampling->divisors.back();
+    const u32 ticksPerSample = largestDivisor * oversampling->records.back().factor;
+    return device.product->timebases->rate / ticksPerSample;
   }
   // The sample clock is the chassis's; a module can have its slowest timebase.
   const tProductDescriptor& carrier = *device.carrier;

@@ -16,8 +16,9 @@ struct tAIFrontEndChannelRecord {  // one channel of a scan
                      r.reserved1, r.calibrationWords);
   }
   u32 isLast = 0, reserved0 = 0, input104 = 0;
-  tScaledDecimalRecord minimum, maximum;     // of the input range
-  i32 negativeInput = 0, positiveInput = 0;  // multiplexer codes
+  tScaledDecimalRecord minimum, maximum;  // of the input range
+  i32 negativeInput = 0;                  // multiplexer code
+  i32 positiveInput = 0;                  // the same
   i32 isACCoupled = 0;
   u32 multiplexerSelect = 0;
   u32 filterCode = 0, autoZeroCode = 0;
@@ -85,7 +86,8 @@ struct tSubsystemHeaderRecord {
 struct tAISubsystemSettings : tSettings<tAISubsystemSettings> {
   static auto fields(auto& s) { return tieFields(s.header, s.identifier, s.inputSubsystem, s.reserved); }
   tSubsystemHeaderRecord header;
-  tGeneralIdentifier identifier, inputSubsystem;  // the second is shared with the module's counters
+  tGeneralIdentifier identifier;
+  tGeneralIdentifier inputSubsystem;  // shared with the module's counters
   u32 reserved = 1;
 };
 

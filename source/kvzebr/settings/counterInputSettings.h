@@ -61,7 +61,8 @@ struct tCISubsystemSettings : tSettings<tCISubsystemSettings> {
   static auto fields(auto& s) { return tieFields(s.transferKind, s.segment, s.identifier, s.inputSubsystem, s.reserved); }
   i32 transferKind = -1;  // 0 polled, 5 DMA
   u32 segment = 0;
-  tGeneralIdentifier identifier, inputSubsystem;  // the second is shared with the module's analog input
+  tGeneralIdentifier identifier;
+  tGeneralIdentifier inputSubsystem;  // shared with the module's analog input
   u32 reserved = 1;
 };
 

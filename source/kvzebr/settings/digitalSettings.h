@@ -13,8 +13,9 @@ struct tBRXCartridgeDIODirectionSettings : tSettings<tBRXCartridgeDIODirectionSe
   u32 miscID = kAllOnes, processorID = kAllOnes;
   tGeneralIdentifier identifier;
   u32 inputMask = 0, outputMask = 0, tristateMask = 0;
-  u32 undrivenMask = 0, drivenMask = 0;  // input or tristate; output and not tristate
-  i32 userCode = 0;                      // who works with the module: the description of a settings manager
+  u32 undrivenMask = 0;  // input or tristate
+  u32 drivenMask = 0;    // output and not tristate
+  i32 userCode = 0;      // who works with the module: the description of a settings manager
   tWString user;
   u32 isUnbuffered = 0;  // kLinesMayBeBuffered is 0
   tGUID device;          // in a task the chassis; the module when it is brought up
@@ -57,7 +58,8 @@ struct tTessikChassisDOPrimingSettings : tSettings<tTessikChassisDOPrimingSettin
 
 struct tPortLineMask {
   static auto fields(auto& r) { return tieFields(r.port, r.lineMask); }
-  u32 port = 0, lineMask = 0;  // the port within its module
+  u32 port = 0;  // within its module
+  u32 lineMask = 0;
 };
 // Lines of a module that are read or written on demand: the host's settings for that, with the way to the module. Above all
 // `tBRXChassisCDIOImmedDigSettingsBuilder` fills it.
@@ -69,7 +71,8 @@ struct tBRXChassisImmedDigSettings : tSettings<tBRXChassisImmedDigSettings, nKVJ
   tVector<tPortLineMask> ports;
   tWString user;  // who works with the module: the description of a settings manager
   i32 userCode = 0;
-  u32 primingValue = 0, filterInterval = 0;  // the first: kDigitalRegenerateOnboard of an output
+  u32 primingValue = 0;  // kDigitalRegenerateOnboard of an output
+  u32 filterInterval = 0;
   tVector<u32> filterCounts;
   u32 busID = 0;
   tGeneralIdentifier serialPrimitive;

@@ -21,8 +21,9 @@ struct tBRXCartridgeMiscSettings : tSettings<tBRXCartridgeMiscSettings> {
   static auto fields(auto& s) {
     return tieFields(s.kindCount, s.hasNoConverterProgram, s.hasConverterProgram, s.isKindNine, s.resolution, s.mode, s.runtimeData);
   }
-  u32 kindCount = 0;                                       // by the kind of the module: 2, 3, 8 or 18
-  i32 hasNoConverterProgram = 0, hasConverterProgram = 0;  // see tInputRecord; of analog outputs the second means unipolar
+  u32 kindCount = 0;              // by the kind of the module: 2, 3, 8 or 18
+  i32 hasNoConverterProgram = 0;  // see tInputRecord
+  i32 hasConverterProgram = 0;    // the same; of analog outputs: is unipolar
   i32 isKindNine = 0;
   u32 resolution = 10;  // of the converter, in bits
   i32 mode = 0;         // kSamplingMode, kClockedOutputMode, or 0

@@ -8,7 +8,8 @@ constexpr u32 outputChannelAddress(u32 slotIndex, u32 channel) { return slotInde
 struct tAODACChannelRecord {
   static auto fields(auto& r) { return tieFields(r.address, r.timingMode, r.isBipolar, r.isFlagged, r.referenceCode, r.offsetCode, r.identifier); }
   u32 address = 0;
-  i32 timingMode = 0, isBipolar = 1, isFlagged = 0, referenceCode = 0, offsetCode = 7;  // the first: the channel's kOutputTimingMode
+  i32 timingMode = 0;  // kOutputTimingMode
+  i32 isBipolar = 1, isFlagged = 0, referenceCode = 0, offsetCode = 7;
   tGeneralIdentifier identifier;
 };
 
@@ -67,8 +68,10 @@ struct tOutputTimingControllerSettings : tSettings<tOutputTimingControllerSettin
                      s.isDataPathBuffered, s.reserved1, s.isOnDemand, s.hasNoSerialLines, s.segment, s.spansSegments, s.identifier, s.reserved2,
                      s.busID, s.transferID, s.isSimulated, s.isUnbuffered);
   }
-  u32 divisor = 0;                                      // of the sample timebase
-  u32 firstCount = 0, reloadCount = 0, iterations = 0;  // size of the last block, size of the others, number of blocks
+  u32 divisor = 0;      // of the sample timebase
+  u32 firstCount = 0;   // size of the last block
+  u32 reloadCount = 0;  // size of the others
+  u32 iterations = 0;   // number of blocks
   i32 isContinuous = 0;
   std::array<i32, 3> startTriggerCodes{1, 1, 0};
   i32 isNotRetriggered = 1, startTriggerMode = 0;
@@ -81,7 +84,8 @@ struct tOutputTimingControllerSettings : tSettings<tOutputTimingControllerSettin
   tVector<u32> channelKeys;
   u32 isDataPathBuffered = 1;
   i32 reserved1 = 0;
-  u32 isOnDemand = 0, hasNoSerialLines = 0, segment = 0, spansSegments = 0;  // the first: kHardwareTimedOnDemand, not the timing type
+  u32 isOnDemand = 0;  // kHardwareTimedOnDemand, not the timing type
+  u32 hasNoSerialLines = 0, segment = 0, spansSegments = 0;
   tGeneralIdentifier identifier;
   u32 reserved2 = kAllOnes;
   u32 busID = 0;  // only where outputs are set without a task

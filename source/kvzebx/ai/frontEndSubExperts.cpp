@@ -136,7 +136,6 @@ void tAIFilterSubExpert::buildChannelSettings(tAIFrontEndChannelRecord& record, 
 
 // A mode of the converter may have a cutoff of its own. The clock has chosen one by now: "automatic" is none.
 void tAIFilterSubExpert::followTimingMode(tAIFrontEndChannelRecord& record, i32 timingMode, tStatus2& status) {
-  constexpr u32 kAutomaticCode = 1;
   const u32 code = adcTimingModeToCode(timingMode, status);
   if (code <= kAutomaticCode) status.setCode(kStatusUnexpected, "kvovru");
   const tConversionMode* mode = findCapsRecordByID(input->converter->modes->modes, code, status);

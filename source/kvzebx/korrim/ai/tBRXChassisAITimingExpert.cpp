@@ -1,6 +1,7 @@
 #include "tBRXChassisAITimingExpert.h"
 #include "attributeHashes.h"
 #include "lists.h"
+#include "numbers.h"
 #include "tBRXChassisAIDigitizerSubExpert.h"
 #include "tDefault.h"
 #include "tGlobalDriverParameters.h"
@@ -159,7 +160,7 @@ bool tBRXChassisAITimingExpert::resolveSegment(tStatus2& status) {
   const u32 slots = getModuleSlotMask(status);
   u32 deltaSigmaSlots = 0;
   for (const tModule& module : groupedModules)
-    if (module.kind & kDeltaSigma) deltaSigmaSlots |= 1u << module.timing->getSlotIndex() % 32;
+    if (module.kind & kDeltaSigma) deltaSigmaSlots |= bitOf(module.timing->getSlotIndex());
   u32 chosen = findSegments(getChassisRecord(), deltaSigmaSlots ? deltaSigmaSlots : slots).first.value_or(context.segment);
   if (const auto slot = findAnalogTriggerSlot(status)) chosen = slotOf(*slot, getChassisRecord(), status).segment;
   if (chosen != segment.getCoercedValue() || !owner->task->areAttributesLocked(status)) pushValue(segment, chosen, status);

@@ -372,7 +372,7 @@ void tBRXChassisAOTimingExpert::compileFilterLines(tStatus2& status) {
 void tBRXChassisAOTimingExpert::commitSettings(tStatus2& status) {
   if (isHardwareTimed) controller.commit(status, kUpdateFlagSet);
   u32 slotMask = 0;
-  for (auto* module : modules.getDeltaSigma()) slotMask |= 1u << module->getModule().slotIndex % 32;
+  for (auto* module : modules.getDeltaSigma()) slotMask |= bitOf(module->getModule().slotIndex);
   if (slotMask == 0) return syncPulse.release(status);
   syncPulse.commit(slotMask, controller.getSettings().transferID, status);
 }

@@ -1,6 +1,7 @@
 #include "tBRXChassisCITimingExpert.h"
 #include "attributeHashes.h"
 #include "controlOperations.h"
+#include "numbers.h"
 #include "tDefault.h"
 
 KV_REGISTER_CLASS(nKVOVX100::tBRXChassisCITimingExpert);
@@ -31,7 +32,7 @@ void tBRXChassisCITimingExpert::findActiveModules(tStatus2& status) {
 void tBRXChassisCITimingExpert::chooseSegment(tStatus2& status) {
   if (getChassisRecord().segmentCount <= 1) return;
   u32 slotMask = 0;
-  for (const tBRXCartridgeCITimingExpert* module : activeModules) slotMask |= 1u << module->getSlotIndex() % 32;
+  for (const tBRXCartridgeCITimingExpert* module : activeModules) slotMask |= bitOf(module->getSlotIndex());
   const u32 before = context.segment;
   const auto [first, isSpanning] = findSegments(getChassisRecord(), slotMask);
   moveToSegment(first.value_or(before), isSpanning, status);

@@ -1,6 +1,7 @@
 #include "tChassisInputDeviceExpert.h"
 #include "runtimeNames.h"
 #include "errorCodes.h"
+#include "numbers.h"
 
 namespace nKVOVX100 {
 using nKVVUX100::classOf;
@@ -58,7 +59,7 @@ void tChassisInputDeviceExpert::analyzeTiming(tStatus2& status) {
 
 u32 tChassisInputDeviceExpert::getChannelSlotMask(tStatus2& status) {
   u32 mask = 0;
-  for (const auto& channel : channels.getAll()) mask |= 1u << (channel->slotNumber.getValue(status) - 1) % 32;
+  for (const auto& channel : channels.getAll()) mask |= bitOf(channel->slotNumber.getValue(status) - 1);
   return mask;
 }
 

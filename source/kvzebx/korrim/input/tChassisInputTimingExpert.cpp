@@ -103,7 +103,7 @@ bool tChassisInputTimingExpert::isSampleClockWithoutStartTrigger(tStatus2& statu
 u32 tChassisInputTimingExpert::getModuleSlotMask(tStatus2& status) const {
   u32 mask = 0;
   for (iTimingExpert* module : modules)
-    if (const auto* timing = objectCast<iBRXCartridgeAITimingExpert>(module, status)) mask |= 1u << timing->getSlotIndex() % 32;
+    if (const auto* timing = objectCast<iBRXCartridgeAITimingExpert>(module, status)) mask |= bitOf(timing->getSlotIndex());
   return mask;
 }
 

@@ -1,6 +1,7 @@
 // How the device expert of lines finds those that the user's two lists of change detection name.
 #include "errorCodes.h"
 #include "kvzodcf/tZODConfiguration.h"
+#include "numbers.h"
 #include "slotTerminals.h"
 #include "tQRT5CDIODeviceExpert.h"
 
@@ -54,7 +55,7 @@ void tQRT5CDIODeviceExpert::selectLines(const tVector<tCIWString>& names, bool t
       }
       if (outsideTask.size() <= port) outsideTask.resize(port + 1);
       if (outsideTask.allocationFailed()) return refuse(kStatusNoMemory).raise(status);
-      outsideTask[port] |= 1u << number % 32;
+      outsideTask[port] |= bitOf(number);
     }
   }
 }

@@ -1,6 +1,7 @@
 #include "tCDIOStreamBuilder.h"
 
 #include "errorCodes.h"
+#include "numbers.h"
 
 namespace nKVOVX100 {
 void tCDIOStreamBuilder::initialize(iTaskFacade* newTask, nKVJWX100::iDigControlProviderExpert*, nKVJWX100::tDigDeviceCapabilities* newCapabilities,
@@ -35,8 +36,8 @@ tVector<tChangeMasks> tCDIOStreamBuilder::collectChangeMasks(tStatus2& status) c
     if (inTask == lineTree->getSubdevices().end()) continue;
     for (const auto& [lineNumber, node] : inTask->second->getLines()) {
       const tCDIOLineNode* line = castToCDIOLineNode(node.get(), status);
-      if (line && line->firstSetSelected) own.first |= 1u << lineNumber % 32;
-      if (line && line->secondSetSelected) own.second |= 1u << lineNumber % 32;
+      if (line && line->firstSetSelected) own.first |= bitOf(lineNumber);
+      if (line && line->secondSetSelected) own.second |= bitOf(lineNumber);
     }
   }
   return masks;

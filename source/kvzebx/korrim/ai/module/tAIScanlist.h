@@ -3,9 +3,6 @@
 #include "tBRXCartridgeAIChannelExpert.h"
 
 namespace nKVOVX100 {
-// What kADCTimingMode means to a module; its records of conversion modes go by these codes.
-enum tADCTimingCode : u32 { kNoTimingCode, kAutomaticCode, kReject50HzCode, kReject60HzCode, kHighSpeedCode, kHighResolutionCode };
-
 // The channels of one module in scan order. The digitizer owns it; the clocks read and write the timing mode of the converter through it,
 // which all channels have in common. Without channels the queries give 0.
 class tAIScanlist : public tModuleChannelList<tBRXCartridgeAIChannelExpert> {

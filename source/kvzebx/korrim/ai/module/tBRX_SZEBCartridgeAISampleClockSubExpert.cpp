@@ -1,17 +1,12 @@
 #include "tBRX_SZEBCartridgeAISampleClockSubExpert.h"
 #include "attributeAccess.h"
-#include "codeTable.h"
 #include "numbers.h"
 
 namespace nKVOVX100 {
 namespace {
 enum tRoute : u32 { kTimerRoute = kFirstSampleClockRoute, kTimebaseRoute, kConvertRoute, kExportRoute, kSourceRoute };
 
-// The program of the OV-P4420 counts these; its highest resolution takes a few ticks more than the step of that mode.
-constexpr tCodeRow<u32> kP4420ConversionTicks[] = {{kReject50HzCode, 11267600},
-                                                   {kReject60HzCode, 9638480},
-                                                   {kHighSpeedCode, 941200},
-                                                   {kHighResolutionCode, 44444480}};
+constexpr u32 kP4420TickUnit = 80;                   // the program of the OV-P4420 counts a conversion in steps of so many ticks
 constexpr u32 kAutomaticConversionTicks = 40800000;  // of the other models
 }
 
@@ -116,8 +111,13 @@ void tBRX_SZEBCartridgeAISampleClockSubExpert::compile(const tDeferredRoutes& de
 }
 
 u32 tBRX_SZEBCartridgeAISampleClockSubExpert::getConversionTicks(tStatus2& status) {
-  if (timing.input.model == kP4420Model)
-    return codeOf(kP4420ConversionTicks, timing.getADCTimingCode(tAIScanlist::kCoerced, status), kStatusUnexpected, status);
+  if (timing.input.model == kP4420Model) {
+    const u32 code = timing.getADCTimingCode(tAIScanlist::kCoerced, status);
+    tStatus2 lookUp;
+    const tConversionMode* mode = timing.findConversionMode(code, lookUp);
+    if (!mode) status.setCode(kStatusUnexpected, "kvovru");
+    return status.isFatal() ? 0 : (mode->step + kP4420TickUnit - 1) / kP4420TickUnit * kP4420TickUnit;
+  }
   if (timing.input.model != kModelTimedByStep) return isAutomatic.getValue(status) ? kAutomaticConversionTicks : 0;
   const tConversionMode* mode = timing.findChosenMode(status);
   return mode ? mode->step : 0;
