@@ -1,4 +1,5 @@
 #include "chassisChannelExperts.h"
+#include "numbers.h"
 
 namespace nKVOVX100 {
 using nKVJWX100::tLineNode;
@@ -52,7 +53,7 @@ void tTessikChassisTristateCommittal::moveLineEntry(const tLineNode& from, tLine
   tSubdeviceNode* port = to.getSubdeviceNode();
   const auto place =
       std::ranges::find_if(entries, [&](const tEntry& one) { return one.subdevice->getSubdeviceNumber() >= port->getSubdeviceNumber(); });
-  *entry = {&to, port, 1u << to.getLineNumber() % 32, tristate, entry->attribute};
+  *entry = {&to, port, bitOf(to.getLineNumber()), tristate, entry->attribute};
   entries.splice(place, entries, entry);
 }
 

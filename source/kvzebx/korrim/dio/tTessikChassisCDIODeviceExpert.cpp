@@ -6,6 +6,7 @@
 #include "chassisStreamBuilders.h"
 #include "controlOperations.h"
 #include "digitalErrors.h"
+#include "numbers.h"
 #include "tBRXCartridgeDIODeviceExpert.h"
 #include "tDefault.h"
 
@@ -102,7 +103,7 @@ void tTessikChassisCDIODeviceExpert::describeSlots(tStatus2& status) {
     const u32 index = module->getSlotNumber(status);
     tPortBuilder::tSlotValues* slot = needSlot(index);
     if (!slot) return;
-    slotMask |= 1u << index % 32;
+    slotMask |= bitOf(index);
     slot->filterInterval = readValue(static_cast<iDeviceExpert&>(*module), kModuleFilterCount, status);
     slot->filterCounts = readValue(static_cast<iDeviceExpert&>(*module), kLineFilterCounts, status);
     slot->filterCounts.checkAllocation(status);
@@ -178,17 +179,17 @@ void tTessikChassisCDIODeviceExpert::judgePorts(tStatus2& status) {
   node->largestLineCount = lineCount;
 }
 
-// The walk also meets the ports that it fills on its way: lines that an earlier compile moved go back to their slots, and from there to
-// the chassis's ports again if the task still is a clocked output.
+// A clock writes parallel lines through the chassis's own ports, so they move there; other lines stay in their slots. Those that an earlier
+// compile moved go back first, unless the chassis's memory holds their samples. The walk begins with the chassis's ports and meets the slots
+// that it fills on its way: from there the lines go to the chassis again if they still belong there.
 void tTessikChassisCDIODeviceExpert::remapLines(tStatus2& status) {
-  const bool usesMemory = ports->primingValue != 0, wereMoved = areLinesOnChassisPorts, isSerial = node->hasSerialLines;
-  const bool goBack = wereMoved && !usesMemory;
-  if (status.isFatal() || !((usesMemory && isClockedOutput()) || goBack || (!isSerial && (isClockedOutput() || wereMoved)))) return;
-  const bool stayInSlots = isSerial ? goBack : wereMoved && !isClockedOutput();
+  const bool goToChassis = isClockedOutput() && !node->hasSerialLines;
+  const bool goBack = areLinesOnChassisPorts && ports->primingValue == 0;
+  if (status.isFatal() || !(goToChassis || goBack)) return;
 
   for (const auto& [number, port] : lineTree->getSubdevices()) {
     const bool isOfSlot = number >= getChassis().firstModulePort;
-    if (isOfSlot && stayInSlots) break;
+    if (isOfSlot && !goToChassis) break;
     if (!isOfSlot && (!goBack || device->getLane(number).kind == tPortKind::kParallel)) continue;
     for (u32 lines = port->getLineMask(); lines != 0 && !status.isFatal(); lines &= lines - 1) {
       const tLinePlace from{number, static_cast<u32>(std::countr_zero(lines))};
@@ -230,7 +231,7 @@ void tTessikChassisCDIODeviceExpert::tellSerialModules(tStatus2& status) {
     if (index >= primitiveIDs.size()) status.setCode(kStatusUnexpected, "kvovru");
     if (status.isFatal()) return;
     if (primitiveIDs[index] == kAllOnes) continue;
-    const auto modulesBefore = static_cast<u32>(std::popcount(device->moduleSlotMask & ((1u << index % 32) - 1)));
+    const auto modulesBefore = static_cast<u32>(std::popcount(device->moduleSlotMask & (bitOf(index) - 1)));
     offerValue(static_cast<iDeviceExpert&>(*module), kLineRequestID, primitiveIDs[index], status);
     offerValue(static_cast<iDeviceExpert&>(*module), kSerialLineParameter, modulesBefore, status);
   }

@@ -1,5 +1,6 @@
 #include "tTessikChassisDOPrimingSubExpert.h"
 
+#include "numbers.h"
 #include "runtimeNames.h"
 
 namespace nKVOVX100 {
@@ -30,7 +31,7 @@ void tTessikChassisDOPrimingSubExpert::compile(const tOutput& output, tStatus2& 
   settings.laneMask = 0;
   settings.lineMasks = tVector<u32>();
   for (const nKVOVR100::tPortLineMask& lane : output.lanes) {
-    settings.laneMask |= 1u << lane.port % 32;
+    settings.laneMask |= bitOf(lane.port);
     settings.lineMasks.push_back(lane.lineMask);
   }
   settings.lineMasks.checkAllocation(status);
