@@ -55,10 +55,12 @@ void tShadowedTimingAttributes::initialize(nKVTOQ100::iSyncStrategyTaskFacade* t
   signalMasters = &masters;
   auto* owner = nKVVUX100::objectCast<nKVVIQ200::iAttributeOwner>(task->queryInterface(nKVVUX100::classOf<nKVVIQ200::iAttributeOwner>(), status));
   forEachKey(kTaskWideKeys, [&]<class K>(tAttributeKey<K> key) {
-    std::unique_ptr<nKVVIQ200::tAttribute<K>> copy(newObject<nKVVIQ200::tAttribute<K>>(status, key));
+    const auto* original = findFirst(experts, key, status);  // with its range, and what the user has set before any strategy stood
+    std::unique_ptr<nKVVIQ200::tAttribute<K>> copy(original ? newObject<nKVVIQ200::tAttribute<K>>(status, *original) : nullptr);
     if (!copy) return;
-    copy->setAllValues({}, status);
-    if (const auto* original = findFirst(experts, key, status)) copy->follow(*original, status);  // users set it before any strategy exists
+    copy->checkAllocation(status);
+    copy->setRetrievalStrategy(nullptr);
+    copy->setCommittalStrategy(nullptr);
     copy->setOwner(owner);
     tryAllocating(status, [&] { copies[key] = std::move(copy); });
   });

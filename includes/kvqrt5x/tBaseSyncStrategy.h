@@ -34,6 +34,10 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
  protected:
   // Takes back what the strategy has written for one verify, and lets the devices know what the user has said of the task's own attributes.
   void restoreUserSettings(tStatus2& status);
+  template <class T>
+  void write(nKVVIQ200::tAttribute<T>* attribute, u32 state, const std::type_identity_t<T>& value, tStatus2& status) {  // null: nothing
+    if (attribute) ofVerify.write(*attribute, state, value, status);
+  }
 
   void _errorIfOnDemandTiming(const tTimingExperts& experts, tStatus2& status);
   void _errorIfPauseTriggerConfigured(const tTimingExperts& experts, tStatus2& status);
@@ -80,11 +84,7 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
   nKVQY100::iStorageSession* storageSession = nullptr;
   nKVTOQ100::iRemoteTargetAccessor* remoteTargetAccessor = nullptr;
   nKVTOQ100::iChannelManager* channelManager = nullptr;
-  tWString engineName;  // "ao", "di", "do", "te0", "te1", "ai", "?" or ""
-  template <class T>
-  void write(nKVVIQ200::tAttribute<T>* attribute, u32 state, const std::type_identity_t<T>& value, tStatus2& status) {  // null: nothing
-    if (attribute) ofVerify.write(*attribute, state, value, status);
-  }
+  tWString engineName;                      // "ao", "di", "do", "te0", "te1", "ai", "?" or ""
   tCoveredAttributes ofVerify, ofStrategy;  // covered until the next verify; for as long as the strategy stands
 };
 }

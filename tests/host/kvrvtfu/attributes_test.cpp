@@ -102,6 +102,54 @@ TEST(attributes, ofALockedTaskChangeOnlyByTheirStrategy) {
   EXPECT_EQ(rate.getRequestedValue(), 5.0);
 }
 
+TEST(attributes, keepWhatTheUserHasSaidUnderTheValueOfAStrategy) {
+  tStatus2 status;
+  tAttribute<f64> rate(kSampleRate), same(kSampleRate);
+  rate.setAllValues(1000.0, status);
+  same.setAllValues(1000.0, status);
+  rate.setAndCommit(kStateUser, 2000.0, status);
+  rate.cover(kStateExpert, 5000.0, status);
+  rate.cover(kStateUser, 6000.0, status);
+  EXPECT_EQ(rate.getCoercedValue(), 6000.0);
+  tTypedStream saved;
+  rate.exportUserDesiredValue(saved, status);
+  EXPECT_EQ(saved.getValues(), (tVector<tTypedValue>{kSampleRate.id, u32{kStateUser}, u16{1}, 2000.0}));
+  rate.uncover(status);
+  EXPECT_EQ(rate.getState(), kStateUser);
+  EXPECT_EQ(rate.getCoercedValue(), 2000.0);
+
+  rate.cover(kStateUser, 6000.0, status);
+  EXPECT_TRUE(rate.setAndCommit(kStateUser, 6000.0, status));  // it was not the user's: to be verified again
+  rate.uncover(status);
+  EXPECT_EQ(rate.getRequestedValue(), 6000.0);
+
+  EXPECT_TRUE(same.follow(rate, status));
+  EXPECT_EQ(same.getRequestedValue(), 6000.0);
+  EXPECT_FALSE(rate.follow(same, status));
+  rate.coverWithDefault(status);
+  rate.resetToDefault(status);
+  rate.uncover(status);
+  EXPECT_EQ(rate.getState(), kStateDefault);
+  EXPECT_TRUE(same.follow(rate, status));
+  EXPECT_EQ(same.getRequestedValue(), 1000.0);
+  EXPECT_EQ(status, 0);
+}
+
+TEST(attributes, stayCoveredWithoutMemory) {
+  tStatus2 status, lacking;
+  tAttribute<tCIWString> source(kSampleClockSource);
+  source.setAndCommit(kStateUser, tCIWString(100, u'x'), status);
+  source.cover(kStateExpert, u"/Dev1/PFI0", status);
+  {
+    const nHostTest::tFailAllocations failing;
+    source.uncover(lacking);
+  }
+  EXPECT_EQ(lacking, -50352);
+  EXPECT_TRUE(source.isCovered());
+  source.uncover(status);
+  EXPECT_EQ(source.getRequestedValue().size(), 100u);
+}
+
 TEST(attributes, refreshBeforeTheyAreRead) {
   struct tRefresh : iAttributeRetrievalStrategy {
     void retrieve(iAttribute& attribute, tStatus2& status) override { castToAttribute<u32>(&attribute, status)->setCoercedValue(7, status); }

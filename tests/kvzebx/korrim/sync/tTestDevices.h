@@ -27,6 +27,7 @@ class tTestDevice : public iTimingExpert, public nKVVIQ200::iDeviceExpertAccesso
     add(1000.0, kSampleRate);
     add(0.0, kStartDelay, kSampleTimebaseRate, kSyncPulseMinimumDelay, kSyncPulseDelay, kFilterDelay, kExtraSyncDelay);
     add(tJZTimeAbsolute(), kStartTriggerTime, kSyncPulseTime);
+    add(tCIWString(), kStartTriggerTerminal, kReferenceTriggerTerminal);
     add(tCIWString(), kSampleClockSource, kSampleTimebaseSource, kSyncPulseSource, kStartTriggerSource, kReferenceTriggerSource, kStartAnalogSource,
         kReferenceAnalogSource, kSyncDomainURI, kDeviceTimescaleURI, kSystemTimescaleURI);
     add(tVector<tCIWString>(), kStartTriggerExports, kReferenceTriggerExports, kSampleClockExports, kSampleTimebaseExports, kSyncPulseExports,

@@ -543,6 +543,16 @@ TEST_F(synchronizedTasks, startBehindTheClocksOfTheDeltaSigmaDevices) {
   }
 }
 
+TEST_F(synchronizedTasks, areRefusedWhenOneCannotRunAtTheRateOfTheFirst) {
+  open({kOVP4410, kOVP4420}, 51200.0);
+  triggerOnAnEdge(*this);
+  EXPECT_EQ(task->verify(), 0);
+  setOn(1, kSampleTimebaseSource, u"/Dev2/20MHzTimebase");  // 390.625 times the rate
+  EXPECT_EQ(task->verify(), -200077);
+  EXPECT_THAT(task->takeError(), HasSubstr("43=property 4932, 36=51200"));
+  EXPECT_THAT(all(kSampleTimebaseSource)[1], "/Dev2/20MHzTimebase");
+}
+
 TEST_F(synchronizedTasks, areRefusedWhenTheFirstCannotMakeTheSyncPulse) {
   open({kOVP4420, kOVP4410});
   EXPECT_EQ(task->verify(), -201484);
