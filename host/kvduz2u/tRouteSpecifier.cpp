@@ -6,6 +6,7 @@
 #include "kvduz/iTerminalUtilities.h"
 #include "kvgufu/hostTest.h"
 #include "kvjoxt/hardwareErrors.h"
+#include "terminals.h"
 
 namespace nKVDUZ220 {
 using nKVJOXT100::tStatus2;
@@ -200,9 +201,12 @@ void tRouteSpecifier::compile(tStatus2& status) {
 
   settings.route.source = qualify(route.source, route.defaultDevice, status);
   if (settings.route.source.empty()) status.setCode(kStatusMissing, kComponent);
+  checkTerminal(settings.route.source, status);
   nameAttribute(route.sourceAttribute, status);
+  if (status.isFatal()) return;
   for (const tCIWString& destination : route.destinations) {
     const tCIWString qualified = qualify(destination, route.defaultDevice, status);
+    if (!qualified.empty()) checkTerminal(qualified, status);
     if (!qualified.empty()) settings.route.destinations.push_back(qualified);
     if (route.errorOnIdenticalTerminals && qualified == settings.route.source) status.setCode(kStatusUnexpected, kComponent);
   }

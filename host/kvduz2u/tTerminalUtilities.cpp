@@ -1,10 +1,14 @@
+#include <algorithm>
 #include <charconv>
 #include <map>
 #include <memory>
 #include <mutex>
+#include "kernel/simulatedProducts.h"
 #include "kvduz/iTerminalUtilities.h"
 #include "kvduz/topography.h"
+#include "kvjoxt/hardwareErrors.h"
 #include "kvzodcf/tZODConfiguration.h"
+#include "terminals.h"
 
 namespace nKVDUZ220 {
 using nKVJOXT100::tLocalStatus;
@@ -103,9 +107,8 @@ iTerminalUtilities* tTerminalUtilitiesFactory::createTerminalUtilities(u32, cons
 }
 void tTerminalUtilitiesFactory::destroyTerminalUtilities(iTerminalUtilities* utilities, tStatus2&) { delete utilities; }
 
-void QueryTerminals2(const tNString&, const tCIWString& deviceName, const tGUID& device, u32, u32, u32, tVector<tNString>& names, tStatus2& status) {
-  nKVZODCF100::tZODConfiguration().getDeviceConfiguration().getDeviceIdentifier(device, status);
-  if (status.isFatal()) return;
+// Reads the names from the topography of the device's class. A class without one: -50202.
+static void readTerminals(const tGUID& device, tVector<tNString>& names, tStatus2& status) {
   tNString className;
   {
     nKVZODCF100::tObjectTable& table = nKVZODCF100::tObjectTable::getInstance();
@@ -114,20 +117,51 @@ void QueryTerminals2(const tNString&, const tCIWString& deviceName, const tGUID&
     if (const auto* text = value ? std::get_if<tWString>(value) : nullptr) className = toNarrow(*text);
   }
   className.checkAllocation(status);
-  if (className.empty()) {
-    status.setCode(kStatusNotFound, kComponent);
-    return;
-  }
+  if (className.empty()) status.setCode(kStatusNotFound, kComponent);
   const std::unique_ptr<nKVDUZ230::iReferenceCountingTopography> topography(
-      nKVVUX100::newInstanceAs<nKVDUZ230::iReferenceCountingTopography>(className, status));
+      status.isFatal() ? nullptr : nKVVUX100::newInstanceAs<nKVDUZ230::iReferenceCountingTopography>(className, status));
   if (!topography) return;
   topography->acquireTopography(status);
   const nKVDUZ210::tTopographyInformation* information = status.isFatal() ? nullptr : topography->getTopographyInformation();
-  const tNString prefix = "/" + toNarrow(deviceName) + "/";
   if (information)
-    for (const nKVDUZ210::tTerminalName& terminal : information->names) names.push_back(prefix + terminal.name);
+    for (const nKVDUZ210::tTerminalName& terminal : information->names) names.push_back(terminal.name);
   names.checkAllocation(status);
   tLocalStatus own(status);
   topography->releaseTopography(own);
+}
+
+void QueryTerminals2(const tNString&, const tCIWString& deviceName, const tGUID& device, u32, u32, u32, tVector<tNString>& names, tStatus2& status) {
+  nKVZODCF100::tZODConfiguration().getDeviceConfiguration().getDeviceIdentifier(device, status);
+  tVector<tNString> localNames;
+  if (!status.isFatal()) readTerminals(device, localNames, status);
+  const tNString prefix = "/" + toNarrow(deviceName) + "/";
+  for (const tNString& name : localNames) names.push_back(prefix + name);
+  names.checkAllocation(status);
+}
+
+// All devices of the family have the same terminals, so they are read once. Without the library nobody knows them, and any name will do.
+static bool isTerminalOfFamily(const tGUID& device, const tNString& localName, tStatus2& status) {
+  static std::mutex& lock = *new std::mutex;
+  static tVector<tNString>& known = *new tVector<tNString>;
+  const std::lock_guard guard(lock);
+  tStatus2 own;
+  if (known.empty()) readTerminals(device, known, own);
+  if (own == kStatusNoMemory) status.merge(own);
+  if (own.isFatal()) known.clear();
+  return known.empty() || std::ranges::any_of(known, [&](const tNString& name) { return gufStriCmp(name.c_str(), localName.c_str()) == 0; });
+}
+
+void checkTerminal(const tCIWString& terminal, tStatus2& status) {
+  if (!terminal.starts_with(u"/")) return;  // "Software"
+  tGUID device;
+  tNString localName;
+  tTerminalUtilities().resolveQualifiedTerminal(terminal, device, localName, status);
+  const u32 product = nKVZODCF100::tZODConfiguration().getDeviceConfiguration().getProductNumber(device, status);
+  if (status.isFatal() || !nHostTest::findSimulatedProduct(&nHostTest::tSimulatedProduct::deviceNumber, product)) return;
+  if (isTerminalOfFamily(device, localName, status) || status.isFatal()) return;
+  i32 own = 0;  // without memory the report lacks the name
+  nKVJOXT100::tStatus2Description report;
+  report.addReportItem(nKVJOXT100::kUsageSourceTerminal, nKVJOXT100::tIntrinsicTypeReportable<tWString>(terminal, own), own);
+  status.setCode(nKVJOXT100::kUnknownTerminal, kComponent, &report);
 }
 }

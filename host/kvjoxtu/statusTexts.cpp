@@ -8,6 +8,7 @@ struct tStatusText {
   const char* text;
 };
 constexpr tStatusText kTexts[] = {
+    {-299003, "The device has no such terminal; the lines of an Orvel device are PFI0 to PFI7"},
     {-299002, "Another task has this hardware; stop and unreserve it first"},
     {-299001, "Not done when the time was up"},
     {-229862, "Name longer than the room that was reserved for it"},

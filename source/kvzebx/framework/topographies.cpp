@@ -24,6 +24,7 @@ class tTerminalList {
 
 // clang-format off
 constexpr std::u16string_view kChassisSignals[] = {
+    nTerminals::kSoftware, nTerminals::kHigh, nTerminals::kLow,
     nTerminals::k100kHzTimebase, nTerminals::k20MHzTimebase, nTerminals::k80MHzTimebase, nTerminals::k100MHzTimebase,
     nTerminals::k10MHzRefClock, nTerminals::k20MHzRefClock, nTerminals::kRefClock, nTerminals::kPXIClk10,
     nTerminals::kMasterTimebase, nTerminals::kMasterTimebaseDiv200, nTerminals::kSharedSampleClockTimebase,
@@ -34,9 +35,8 @@ constexpr std::u16string_view kChassisSignals[] = {
     nTerminals::kAOSampleClock, nTerminals::kAOSampleClockTimebase, nTerminals::kAOSampleClockTimebaseHF,
     nTerminals::kAOStartTrigger, nTerminals::kAOPauseTrigger,
     nTerminals::kCISampleClock, nTerminals::kCIArmStartTrigger,
-    nTerminals::kDISampleClock, nTerminals::kDISampleClockTimebase,
-    nTerminals::kDIStartTrigger, nTerminals::kDIReferenceTrigger, nTerminals::kDIPauseTrigger,
-    nTerminals::kDOSampleClock, nTerminals::kDOSampleClockTimebase, nTerminals::kDOStartTrigger, nTerminals::kDOPauseTrigger};
+    nTerminals::kDISampleClock, nTerminals::kDIStartTrigger, nTerminals::kDIReferenceTrigger, nTerminals::kDIPauseTrigger,
+    nTerminals::kDOSampleClock, nTerminals::kDOStartTrigger, nTerminals::kDOPauseTrigger};
 // clang-format on
 void addChassisTerminals(tTerminalList& list) {
   list.addAll(kChassisSignals);
@@ -45,13 +45,21 @@ void addChassisTerminals(tTerminalList& list) {
   list.addAll(kTimeTriggerTerminals);
   list.addAll(kTimestampTerminals);
   for (const tTimebase& timebase : kTimebases) list.addWithTwin(toNarrow(timebase.terminal));
+  for (const std::u16string_view terminal : {nTerminals::kDISampleClockTimebase, nTerminals::kDOSampleClockTimebase, nTerminals::kPort0Line3,
+                                             nTerminals::kPort1Line3, nTerminals::kPort2Line3})
+    list.addWithTwin(toNarrow(terminal));
   constexpr u32 kLineCount = 8, kCounterCount = 4;
   for (u32 line = 0; line < kLineCount; ++line) {
     list.add(formatText("PFI%u", line));
     for (const u32 slot : {1, 2}) list.addWithTwin(formatText("_slot%u/port0/line%u", slot, line));
   }
+  for (const u32 slot : {1, 2})
+    for (const char* signal :
+         {"ActionBitZero", "Convert", "ConvertPulse", "ExportOversample", "Interrupt", "Oversample", "PicoBlaze", "Ready", "Timer", "TimerTimebase"})
+      list.addWithTwin(formatText("Slot%u/%s", slot, signal));
   for (u32 counter = 0; counter < kCounterCount; ++counter)
-    for (const char* terminal : {"A", "B", "Z"}) list.add(formatText("_Ctr%u%s", counter, terminal));
+    for (const char* terminal : {"A", "B", "Z", "Out", "SampleClock", "StartTrigger", "ArmStartTrigger"})
+      list.add(formatText("_Ctr%u%s", counter, terminal));
 }
 
 void addModuleTerminals(tTerminalList& list) {

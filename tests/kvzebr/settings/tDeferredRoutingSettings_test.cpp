@@ -3,6 +3,7 @@
 #include "kvvux/typedStreams.h"
 #include "kvzodcf/hostTest.h"
 #include "tDeferredRoutingSettings.h"
+#include "testProducts.h"
 
 using namespace nKVOVR100;
 using nKVVUX100::tTypedStream;
@@ -12,7 +13,7 @@ namespace {
 class tDeferredRoute : public testing::Test {
  protected:
   tDeferredRoute() {
-    nHostTest::addConfiguredDevice(u"Dev1", 0x7941);
+    nHostTest::addConfiguredDevice(u"Dev1", nHostTest::tTestProducts::kChassis);  // whose terminals may have any names
     nHostTest::takeCompiledRoutes();
     route->attachCollector(&settings);
     route->setPrimitiveSettingsManager(&task);

@@ -58,7 +58,7 @@ TEST_F(tRouteExpertTest, bringsFastTimebasesToTheFastTerminal) {
     const char16_t *source, *destination, *expected;
   } rows[] = {{u"12.8MHzTimebase", u"ai/SampleClockTimebase", u"/Dev1/ai/SampleClockTimebaseHF"},
               {u"/Dev1Bank1/13.1072mhztimebase", u"ai/SampleClockTimebasehf", u"/Dev1/ai/SampleClockTimebasehf"},
-              {u"10MHzTimebase", u"HFInput", u"/Dev1/HFInputHF"},
+              {u"10MHzTimebase", u"te0/SampleClockTimebase", u"/Dev1/te0/SampleClockTimebaseHF"},
               {u"20MHzTimebase", u"ai/SampleClockTimebase", u"/Dev1/ai/SampleClockTimebase"}};
   for (const auto& row : rows) {
     timebase.routeAndCompile(row.source, row.destination, 0, world.status);

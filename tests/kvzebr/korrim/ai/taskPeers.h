@@ -27,7 +27,7 @@ struct tTaskPeers {
     return list;
   }
 
-  tTestWorld world{0x7945, {0x7944}};
+  tTestWorld world{tTestProducts::kChassis, {0x7944}};  // whose terminals may have any names
   tStatus2 status;
   tRuntimeHolder task{"", status};
   tSettingsManager<nKVOVR100::tBrindleBatchSettings> peers[3];

@@ -98,13 +98,15 @@ TEST_F(routingEntryPoints, goBackWhenAStepFails) {
     EXPECT_EQ(listConnections().size(), count);
     uncommit(session, &status);
   }
-  const u32 wrong = add(u"/Nowhere/PFI0", u"/Dev1/PFI5");
-  EXPECT_EQ(take(), 0);
-  commit(session, &status);
-  EXPECT_EQ(take(), -200220);
-  removeRoute(session, wrong, &status);
-  removeRoute(session, wrong, &status);
-  EXPECT_EQ(take(), -229851);
+  for (const auto& [destination, result] : {std::pair(u"/Nowhere/PFI0", -200220), {u"/Dev1/Nonsense", -299003}}) {
+    const u32 wrong = add(u"/Dev1/PFI5", destination);
+    EXPECT_EQ(take(), 0);
+    commit(session, &status);
+    EXPECT_EQ(take(), result);
+    removeRoute(session, wrong, &status);
+    removeRoute(session, wrong, &status);
+    EXPECT_EQ(take(), -229851);
+  }
   commit(session, &status);
   EXPECT_EQ(take(), 0);
   EXPECT_EQ(listConnections().size(), count);
@@ -183,7 +185,7 @@ TEST_F(routingEntryPoints, serveManyThreads) {
 
       tStatusRecord theirs;
       const u32 common = shared;
-      addRoute(common, source, u"/Dev1/PFI9", 0, &route, &theirs);
+      addRoute(common, source, u"/Dev1/ai/PauseTrigger", 0, &route, &theirs);
       commit(common, &theirs);
       EXPECT_THAT(theirs.code, testing::AnyOf(0, -224626, -229852));
       if (++rounds % 16 == 0) {

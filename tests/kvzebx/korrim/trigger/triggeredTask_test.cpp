@@ -96,6 +96,17 @@ TEST_F(triggeredTask, runsOnceABadSourceIsCorrected) {
   EXPECT_EQ(read(), 10u);
 }
 
+TEST_F(triggeredTask, refusesTerminalsThatTheDeviceLacks) {
+  setTiming(kStartTriggerType, kDigitalEdge);
+  setTiming(kStartTriggerSource, u"PFI99");
+  EXPECT_EQ(refuse(), "-299003 5=/Dev1/PFI99, 43=5127");
+  setTiming(kStartTriggerSource, u"/Dev1/Nowhere");
+  EXPECT_EQ(refuse(), "-299003 5=/Dev1/Nowhere, 43=5127");
+  setTiming(kStartTriggerSource, u"PFI7");
+  setTiming(kStartTriggerExports, {u"PFI8"});
+  EXPECT_THAT(refuse(), StartsWith("-299003 5=/Dev1/PFI8"));
+}
+
 TEST_F(taskWithComparator, programsItAndRoutesItsEvent) {
   setTiming(kStartTriggerType, kAnalogEdge);
   setTiming(kStartAnalogSource, u"Dev1Bank1/ai0");
