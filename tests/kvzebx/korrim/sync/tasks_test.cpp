@@ -544,13 +544,14 @@ TEST_F(synchronizedTasks, startBehindTheClocksOfTheDeltaSigmaDevices) {
 }
 
 TEST_F(synchronizedTasks, areRefusedWhenOneCannotRunAtTheRateOfTheFirst) {
-  open({kOVP4410, kOVP4420}, 51200.0);
+  open({kOVP4410, kOVP4420}, kRate);
   triggerOnAnEdge(*this);
-  EXPECT_EQ(task->verify(), 0);
-  setOn(1, kSampleTimebaseSource, u"/Dev2/20MHzTimebase");  // 390.625 times the rate
+  setOn(1, kSampleTimebaseSource, u"/Dev2/PFI1");
+  setOn(1, kSampleTimebaseRate, 3.14e6);  // 62.8 times the rate
   EXPECT_EQ(task->verify(), -200077);
-  EXPECT_THAT(task->takeError(), HasSubstr("43=property 4932, 36=51200"));
-  EXPECT_THAT(all(kSampleTimebaseSource)[1], "/Dev2/20MHzTimebase");
+  EXPECT_THAT(task->takeError(), HasSubstr("43=property 4932, 36=50000"));
+  setOn(1, kSampleTimebaseRate, 3.1e6);
+  EXPECT_EQ(task->verify(), 0) << task->takeError();
 }
 
 TEST_F(synchronizedTasks, areRefusedWhenTheFirstCannotMakeTheSyncPulse) {
