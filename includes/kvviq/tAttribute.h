@@ -167,7 +167,7 @@ class tAttribute : public tAttributeBase {
     resetToDefault(status);
     invokeCommittalStrategy(status);
   }
-
+  // For strategies, which write through a `tCoveredAttributes`. Each keeps what the user has asked for, and the user's turn.
   void cover(u32 newState, const T& value, tStatus2& status) {
     const u64 turn = userTurn;
     std::optional<tWish> wish = getWish(status);
