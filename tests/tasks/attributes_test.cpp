@@ -295,8 +295,7 @@ const tKnownFault kKnownFaults[] = {
      {kExtraSyncDelay, kSyncPulseSource, kSampleClockTimestampEnable, kReferenceTriggerTimestampEnable, kStartTriggerTimestampEnable,
       kSampleClockTimestampTimescale, kReferenceTriggerTimestampTimescale, kStartTriggerTimestampTimescale}},
     {"devices keep what was reset on the task", tKnownFault::kOnSeveral, {std::begin(kOfTheTask), std::end(kOfTheTask)}, {kReset}},
-    {"devices share a divisor, not a rate", tKnownFault::kOnSeveral, {kSampleTimebaseDivisor}, {}, "alignment"},
-    {"a refused delay can't be taken back", tKnownFault::kOnAny, {kExtraSyncDelay}, {}, "result"}};
+    {"devices share a divisor, not a rate", tKnownFault::kOnSeveral, {kSampleTimebaseDivisor}, {}, "alignment"}};
 
 bool isKnown(const tTaskKind& kind, const tTrial& trial, const std::string& fact) {
   const tSettings settings = listAll(trial);

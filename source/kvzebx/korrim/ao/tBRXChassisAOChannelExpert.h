@@ -2,26 +2,9 @@
 #include "kvqyel/expressions.h"
 #include "tChannelExpert.h"
 #include "tDeviceIdentity.h"
+#include "tTransferAttribute.h"
 
 namespace nKVOVX100 {
-// How the samples of all channels travel. Each channel has the attribute, and they must agree. A compile writes its own choice over
-// the coerced value, so the next analysis starts again from what the user wished.
-template <class T>
-class tTransferAttribute : public tAttribute<T> {
- public:
-  using tAttribute<T>::tAttribute;
-  void inherit(const tTransferAttribute& first, tStatus2& status) {  // a new channel follows the task's first one
-    inherited = first.getWishedValue();
-    takeBackChoice(status);
-  }
-  void forgetInherited() { inherited.reset(); }  // the user has reset what it followed
-  void takeBackChoice(tStatus2& status) { this->setCoercedValue(getWishedValue(), status); }
-
- private:
-  T getWishedValue() const { return inherited && this->getState() == nKVVIQ200::kStateDefault ? *inherited : this->getRequestedValue(); }
-  std::optional<T> inherited;
-};
-
 // The chassis's side of one analog output: how its codes travel, and their place in the stream. The chassis's device expert makes it;
 // its child is the module's expert of the same channel, which tells it slot, format and converter.
 class tBRXChassisAOChannelExpert : public tChannelExpert, public virtual nKVQYEL200::iOutputProviderExpert {

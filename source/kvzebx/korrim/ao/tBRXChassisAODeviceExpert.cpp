@@ -117,15 +117,8 @@ void tBRXChassisAODeviceExpert::analyzeChannels(tStatus2& status) {
 }
 
 void tBRXChassisAODeviceExpert::takeBackTransferChoices(tStatus2& status) {
-  const auto takeBack = [&](auto member) {
-    const bool isUsers = isSetOnAnyChannel(member);
-    for (const auto& channel : channels.getAll()) {
-      if (!isUsers) ((*channel).*member).forgetInherited();
-      ((*channel).*member).takeBackChoice(status);
-    }
-  };
-  for (const auto member : {&tChannel::mechanism, &tChannel::condition}) takeBack(member);
-  for (const auto member : {&tChannel::bulkSize, &tChannel::bulkCount}) takeBack(member);
+  for (const auto attribute : {&tChannel::mechanism, &tChannel::condition}) takeBackChoices(channels, attribute, status);
+  for (const auto attribute : {&tChannel::bulkSize, &tChannel::bulkCount}) takeBackChoices(channels, attribute, status);
 }
 
 void tBRXChassisAODeviceExpert::checkAgreesWithFirst(tChannel& channel, tStatus2& status) {

@@ -1,5 +1,4 @@
 #include "tChassisInputChannelExpert.h"
-#include "attributeAccess.h"
 
 namespace nKVOVX100 {
 tChassisInputChannelExpert::tChassisInputChannelExpert(const tInputTransferKeys& keys)
@@ -23,10 +22,10 @@ void tChassisInputChannelExpert::open(iTaskFacade* newTask, iChannelExpert* newP
   if (!status.isFatal()) setUp(status);
 
   if (sibling) {
-    mechanism.setCoercedValue(sibling->mechanism.getCoercedValue(), status);
+    mechanism.inherit(sibling->mechanism, status);
     transferCondition.setCoercedValue(sibling->transferCondition.getCoercedValue(), status);
-    bulkSize.setCoercedValue(sibling->bulkSize.getCoercedValue(), status);
-    bulkCount.setCoercedValue(sibling->bulkCount.getCoercedValue(), status);
+    bulkSize.inherit(sibling->bulkSize, status);
+    bulkCount.inherit(sibling->bulkCount, status);
   }
   if (keepsTime && task->isRemote(status)) syncUnlockBehavior.setCoercedValue(kIgnoreSync, status);  // only this host can watch the domain
 }
@@ -50,14 +49,10 @@ nKVQYEL200::iInputExpression* tChassisInputChannelExpert::getInputExpression(u32
   return &inputData;
 }
 
-void tChassisInputChannelExpert::takeBackChoices(const tChassisInputChannels& channels, tStatus2& status) {
-  const auto takeBack = [&](auto attribute) {
-    if (std::ranges::any_of(channels.getAll(), [&](const auto& channel) { return isSet((*channel).*attribute); })) return;
-    for (const auto& channel : channels.getAll()) restoreRequestedValues(status, (*channel).*attribute);
-  };
-  takeBack(&tChassisInputChannelExpert::mechanism);
-  takeBack(&tChassisInputChannelExpert::bulkSize);
-  takeBack(&tChassisInputChannelExpert::bulkCount);
+void tChassisInputChannelExpert::takeBackTransferChoices(const tChassisInputChannels& channels, tStatus2& status) {
+  takeBackChoices(channels, &tChassisInputChannelExpert::mechanism, status);
+  takeBackChoices(channels, &tChassisInputChannelExpert::bulkSize, status);
+  takeBackChoices(channels, &tChassisInputChannelExpert::bulkCount, status);
 }
 
 void tChassisInputChannelExpert::joinScan(tScanTransfer& scan, tStatus2& status) {

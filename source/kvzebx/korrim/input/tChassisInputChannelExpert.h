@@ -1,9 +1,8 @@
 #pragma once
-#include "attributeStates.h"
-#include "channels.h"
 #include "kvqyel/expressions.h"
 #include "tChannelExpert.h"
 #include "tDeviceIdentity.h"
+#include "tTransferAttribute.h"
 
 namespace nKVOVX100 {
 struct tScanTransfer {  // how the samples of a scan travel: what all channels that count in it must agree on
@@ -43,8 +42,8 @@ class tChassisInputChannelExpert : public tChannelExpert, public virtual nKVQYEL
   tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;
   nKVQYEL200::iInputExpression* getInputExpression(u32& changed, tStatus2& status) override;
 
-  // Before a compile: how samples travel is open again where no channel of the device has been set.
-  static void takeBackChoices(const tChannelList<tChassisInputChannelExpert>& channels, tStatus2& status);
+  // Before a compile, for all channels of a device.
+  static void takeBackTransferChoices(const tChannelList<tChassisInputChannelExpert>& channels, tStatus2& status);
 
   // The steps of a compile, in their order. Errors name the channel.
   void joinScan(tScanTransfer& scan, tStatus2& status);                      // -200106: it differs from those before it
@@ -68,8 +67,8 @@ class tChassisInputChannelExpert : public tChannelExpert, public virtual nKVQYEL
   const tProductDescriptor* product = nullptr;
 
  private:
-  nKVVIQ200::tAttributeEnum<tDataTransferActiveTransferMode> mechanism;
-  tAttribute<u32> bulkSize, bulkCount;
+  tTransferAttribute<i32> mechanism;
+  tTransferAttribute<u32> bulkSize, bulkCount;
   tAttribute<tCIWString> channel6438{kChannel6438};
   nKVVIQ200::tAttributeEnum<tChannelType> channelType{kChannelType};
   nKVVIQ200::tAttributeEnum<tSyncUnlockBehavior> syncUnlockBehavior{kSyncUnlockBehavior};

@@ -66,7 +66,7 @@ u32 tChassisInputDeviceExpert::getChannelSlotMask(tStatus2& status) {
 void tChassisInputDeviceExpert::beginCompile(const char* subsystemKind, tStatus2& status) {
   if (channels.getAll().empty()) status.setCode(kErrorNoChannels, "kvovru");
   if (status.isFatal()) return;
-  tChassisInputChannelExpert::takeBackChoices(channels, status);
+  tChassisInputChannelExpert::takeBackTransferChoices(channels, status);
   const u32 engine = getTiming().getTimingEngine(status);
   const i32 index = engine == kEngineAI ? 0 : engine == kEngine0 ? 1 : engine == kEngine1 ? 2 : -1;  // as identifiers count; -1: not known
   bank->inputSubsystem = {identity.device, kInputSubsystemKind, index, status};

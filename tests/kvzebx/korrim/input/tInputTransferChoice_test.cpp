@@ -68,6 +68,11 @@ TEST(InputTransferChoice, ChoosesAnewOnceAChannelIsReset) {
   needAttribute(*channel, kInputTransferMechanism, task.status)->resetToDefault(task.status);
   nKVQYAI100::setAttributeStateNotVerified(task.task.get(), task.status);
   EXPECT_EQ(task.get(kInputTransferMechanism), kNetworkDMA) << task.takeError();
+
+  // Nor is what it has chosen a wish of the other channel: the task is refused like a new one.
+  task.set(kInputTransferMechanism, kNetworkDMA, {u"Dev1Bank1/ai1"});
+  EXPECT_EQ(task.verify(), -200106);
+  task.takeError();
 }
 
 TEST(InputTransferChoice, RefusesAConditionValueBesideABuffer) {
