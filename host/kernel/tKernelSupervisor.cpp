@@ -5,6 +5,8 @@
 #include "kvgufu/clock.h"
 #include "kvgufu/text.h"
 #include "kvjoxt/hardwareErrors.h"
+#include "kvjoxt/reportables.h"
+#include "kvjoxt/setNamedCode.h"
 #include "kvqrt5r/tCounterSettings.h"
 
 namespace nHostTest {
@@ -90,7 +92,9 @@ void tKernelSupervisor::reserve(tStatus2& status) {
     return;
   }
   const tWString number = wanted->number < 0 ? tWString() : formatWide(" %d", wanted->number);
-  nKVJOXT100::refuseTaken(toWide(wanted->name) + number, wanted->device, kComponent, status);
+  nKVJOXT100::setNamedCode(status, nKVJOXT100::kHardwareTaken, kComponent, nKVJOXT100::kUsageResource, toWide(wanted->name) + number);
+  i32 own = 0;  // without memory the report lacks the device
+  if (auto* report = status.getDescription()) report->addReportItem(nKVJOXT100::kUsageDevice, nKVJOXT100::tGUIDReportable(wanted->device), own);
 }
 void tKernelSupervisor::unreserve(tStatus2&) {
   const std::lock_guard lock(host->mutex);

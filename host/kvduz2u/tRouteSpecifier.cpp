@@ -6,6 +6,8 @@
 #include "kvduz/iTerminalUtilities.h"
 #include "kvgufu/hostTest.h"
 #include "kvjoxt/hardwareErrors.h"
+#include "kvjoxt/reportables.h"
+#include "kvjoxt/setNamedCode.h"
 #include "terminals.h"
 
 namespace nKVDUZ220 {
@@ -46,7 +48,7 @@ void checkLines(const tRoute& wanted, tStatus2& status) {
   for (const tCIWString& terminal : wanted.destinations) {
     const auto isRival = [&](const tConnection& one) { return one.route.source != wanted.source && drives(one.route, terminal); };
     if (!isLine(terminal) || !drives(wanted, terminal) || std::ranges::none_of(getRoutes().connections, isRival)) continue;
-    nKVJOXT100::refuseTaken(terminal, {}, kComponent, status);
+    nKVJOXT100::setNamedCode(status, nKVJOXT100::kHardwareTaken, kComponent, nKVJOXT100::kUsageResource, terminal);
   }
 }
 

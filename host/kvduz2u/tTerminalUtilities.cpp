@@ -7,6 +7,7 @@
 #include "kvduz/iTerminalUtilities.h"
 #include "kvduz/topography.h"
 #include "kvjoxt/hardwareErrors.h"
+#include "kvjoxt/setNamedCode.h"
 #include "kvzodcf/tZODConfiguration.h"
 #include "terminals.h"
 
@@ -158,10 +159,7 @@ void checkTerminal(const tCIWString& terminal, tStatus2& status) {
   tTerminalUtilities().resolveQualifiedTerminal(terminal, device, localName, status);
   const u32 product = nKVZODCF100::tZODConfiguration().getDeviceConfiguration().getProductNumber(device, status);
   if (status.isFatal() || !nHostTest::findSimulatedProduct(&nHostTest::tSimulatedProduct::deviceNumber, product)) return;
-  if (isTerminalOfFamily(device, localName, status) || status.isFatal()) return;
-  i32 own = 0;  // without memory the report lacks the name
-  nKVJOXT100::tStatus2Description report;
-  report.addReportItem(nKVJOXT100::kUsageSourceTerminal, nKVJOXT100::tIntrinsicTypeReportable<tWString>(terminal, own), own);
-  status.setCode(nKVJOXT100::kUnknownTerminal, kComponent, &report);
+  if (!isTerminalOfFamily(device, localName, status))
+    nKVJOXT100::setNamedCode(status, nKVJOXT100::kUnknownTerminal, kComponent, nKVJOXT100::kUsageSourceTerminal, terminal);
 }
 }

@@ -49,11 +49,11 @@ class tRouteSpecifier {
   void detachAttributeFromPolarity(nKVJOXT100::tStatus2& status);
   void detachAttributeFromSource(nKVJOXT100::tStatus2& status);
 
-  // Gives the route to the manager. An unknown device: -200220; an end missing: -50104; equal ends, where these are refused: -50150.
+  // Gives the route to the manager. An unknown device: -200220, terminal: -299003; an end missing: -50104; equal ends, if refused: -50150.
   void compile(nKVJOXT100::tStatus2& status);
   // Ends the connection at once and takes the settings back. Does nothing where there are none.
   void release(nKVJOXT100::tStatus2& status);
-  // From `compile` until `release`: the commit operation makes the connection, the uncommit operation ends it.
+  // From `compile` until `release`: the commit operation makes the connection, the uncommit operation ends it. A PFI line takes one source.
   bool expectsCommitControlOperation(nKVJOXT100::tStatus2& status) const;
   nKVWAJ100::tControlOperation getCommitControlOperation(nKVJOXT100::tStatus2& status) const;  // {ID, 1}
   bool expectsUncommitControlOperation(nKVJOXT100::tStatus2& status) const;

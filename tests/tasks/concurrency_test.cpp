@@ -103,7 +103,7 @@ TEST(twoTasks, cannotHaveTheSameHardware) {
   ASSERT_EQ(describe(status), "0");
   for (const auto& [first, second, resource] : rivals) {
     second->start(status);
-    EXPECT_EQ(describe(std::exchange(status, {})), "-299002 1=" + std::string(configured.device.toString()) + ", 409=" + resource);
+    EXPECT_EQ(describe(std::exchange(status, {})), std::string("-299002 409=") + resource + ", 1=" + std::string(configured.device.toString()));
   }
   EXPECT_NEAR(input.read(1, 1).at(0), kVolts, 1e-5);
   for (const auto& [first, second, resource] : rivals) {
