@@ -2,10 +2,11 @@
 #include "kvvux/hostTest.h"
 
 #include <algorithm>
+#include <deque>
 #include <map>
 #include <mutex>
 #include <shared_mutex>
-#include <typeindex>
+#include <string>
 #include <unordered_map>
 #include <vector>
 
@@ -22,9 +23,21 @@ struct tClassRecord {
 };
 
 namespace {
+// A type is known by its name; one of an unnamed namespace by its address as well, since another may have the same name.
+struct tTypeKey {
+  explicit tTypeKey(const std::type_info& type) : name(type.name()), local(name.find("_GLOBAL__N_") == name.npos ? nullptr : &type) {}
+  friend bool operator==(const tTypeKey&, const tTypeKey&) = default;
+  std::string_view name;
+  const std::type_info* local;
+};
+struct tTypeHash {
+  std::size_t operator()(const tTypeKey& key) const { return std::hash<std::string_view>()(key.name); }
+};
+
 struct tRegistry {
   std::shared_mutex mutex;
-  std::unordered_map<std::type_index, tClassRecord> byType;
+  std::deque<std::string> typeNames;  // copies for the keys: a library that is unloaded takes its own away
+  std::unordered_map<tTypeKey, tClassRecord, tTypeHash> byType;
   std::map<std::string, std::vector<tClassRecord*>, std::less<>> byName;  // the last one holds
 };
 tRegistry& getRegistry() {
@@ -34,12 +47,15 @@ tRegistry& getRegistry() {
 
 tClassRecord& recordOf(const std::type_info& type) {
   tRegistry& registry = getRegistry();
+  tTypeKey key(type);
   {
     const std::shared_lock lock(registry.mutex);
-    if (const auto found = registry.byType.find(type); found != registry.byType.end()) return found->second;
+    if (const auto found = registry.byType.find(key); found != registry.byType.end()) return found->second;
   }
   const std::unique_lock lock(registry.mutex);
-  return registry.byType[type];
+  if (const auto found = registry.byType.find(key); found != registry.byType.end()) return found->second;  // another thread was faster
+  key.name = registry.typeNames.emplace_back(key.name);
+  return registry.byType[key];
 }
 
 tClassRecord::tRegistration registrationOf(const tClassRecord* record) {  // all null: none

@@ -15,3 +15,6 @@ cc() { command "$c" "${flags[@]}" "$@"; }
 c++() { command "$cxx" "${flags[@]}" "$@"; }
 section=$(sed -n '/^## Without a task/,/^## [^W]/p' "$project/README.md")
 diff <(grep '^Dev1' <<< "$section") <(eval "$(grep -E '^(kvovru=|cc |c\+\+ )' <<< "$section")" || echo failed)
+
+cc "$project/tests/installed/reload.c" -o reload -I kvovru/include -L kvovru/lib -Wl,-rpath,"$HOME/kvovru/lib" -lkvsimulated
+./reload kvovru/lib/libkvovru.so.*.*.*
