@@ -40,7 +40,15 @@ u32 findOutermost(const tDevices& devices, tGUID device, nKVQY100::iStorageSessi
 }
 }
 
-tBaseSyncStrategy::~tBaseSyncStrategy() { delete shadowedTimingAttributes; }
+tBaseSyncStrategy::~tBaseSyncStrategy() {
+  releaseFollowers();
+  delete shadowedTimingAttributes;
+}
+
+void tBaseSyncStrategy::releaseFollowers() {
+  for (nKVVIQ200::tAttributeBase* follower : followers) follower->setLeader(nullptr);
+  followers.clear();
+}
 
 void tBaseSyncStrategy::initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status) {
   if (!status.isFatal()) taskFacade = task;
@@ -68,9 +76,16 @@ void tBaseSyncStrategy::reset(tStatus2& status) {
   ofStrategy.takeBack(status);
 }
 
-// Whichever device detects an analog trigger must know it.
 void tBaseSyncStrategy::analyzeTiming(tStatus2& status) {
   const tTimingExperts experts = listTimingExperts(taskFacade, status);
+  releaseFollowers();
+  forEachKey(kTaskWideKeys, [&](auto key) {
+    const auto* copy = shadowedTimingAttributes ? nKVVIQ200::findAttribute(*shadowedTimingAttributes, key, status) : nullptr;
+    for (iTimingExpert* expert : experts)
+      if (auto* attribute = copy ? findTimingAttribute(*expert, key, status) : nullptr) lead(*copy, *attribute, status);
+  });
+
+  // Whichever device detects an analog trigger must know it.
   const u32 masterIndex = signalMasterInfo.getClockMasterDeviceIndex(status);
   if (masterIndex >= experts.size()) return;
   const auto giveToAll = [&](const auto* from, auto key) {

@@ -61,6 +61,7 @@ void tShadowedTimingAttributes::initialize(nKVTOQ100::iSyncStrategyTaskFacade* t
     copy->checkAllocation(status);
     copy->setRetrievalStrategy(nullptr);
     copy->setCommittalStrategy(nullptr);
+    copy->setLeader(nullptr);
     copy->setOwner(owner);
     tryAllocating(status, [&] { copies[key] = std::move(copy); });
   });

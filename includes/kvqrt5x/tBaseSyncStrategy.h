@@ -38,6 +38,11 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
   void write(nKVVIQ200::tAttribute<T>* attribute, u32 state, const std::type_identity_t<T>& value, tStatus2& status) {  // null: nothing
     if (attribute) ofVerify.write(*attribute, state, value, status);
   }
+  // Each device is saved alone. So until the next verify, a follower is saved with what the user says of its leader. Both must outlive this, or
+  // belong to it.
+  void lead(const nKVVIQ200::tAttributeBase& leader, nKVVIQ200::tAttributeBase& follower, tStatus2& status) {
+    if (tryAllocating(status, [&] { followers.push_back(&follower); })) follower.setLeader(&leader);
+  }
 
   void _errorIfOnDemandTiming(const tTimingExperts& experts, tStatus2& status);
   void _errorIfPauseTriggerConfigured(const tTimingExperts& experts, tStatus2& status);
@@ -86,5 +91,9 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
   nKVTOQ100::iChannelManager* channelManager = nullptr;
   tWString engineName;                      // "ao", "di", "do", "te0", "te1", "ai", "?" or ""
   tCoveredAttributes ofVerify, ofStrategy;  // covered until the next verify; for as long as the strategy stands
+
+ private:
+  void releaseFollowers();
+  std::vector<nKVVIQ200::tAttributeBase*> followers;
 };
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <optional>
 #include "kvjoxt/tIntrinsicTypeReportable.h"
 #include "kvviq/tRangeFactory.h"
@@ -38,8 +39,14 @@ class tAttributeBase : public iAttribute {
   virtual void uncover(tStatus2& status) = 0;  // the user's value, else the default; a failure leaves it covered
   // Takes over what the user has said of the same attribute elsewhere, a value or a reset, if that came later: true. Neither may be covered.
   virtual bool follow(const tAttributeBase& leader, tStatus2& status) = 0;
+  // What the user says of the leader from now on is saved here too, also before this attribute follows. The leader must stay until null ends that.
+  void setLeader(const tAttributeBase* newLeader) {
+    leader = newLeader;
+    turnOfLeader = leader ? leader->userTurn : 0;
+  }
 
  protected:
+  const tAttributeBase* getLaterLeader() const { return leader && leader->userTurn > std::max(turnOfLeader, userTurn) ? leader : nullptr; }
   void noteUser();  // who has set or reset it just now
 
   tAttributeID id = 0;
@@ -48,7 +55,9 @@ class tAttributeBase : public iAttribute {
   iAttributeCommittalStrategy* committal = nullptr;
   u32 state = kStateConstructed;
   bool verified = false;
-  u64 userTurn = 0;  // orders the latest words of the user among all attributes; 0: none yet
+  u64 userTurn = 0;                        // orders the latest words of the user among all attributes; 0: none yet
+  const tAttributeBase* leader = nullptr;  // not owned
+  u64 turnOfLeader = 0;                    // when it became the leader
 };
 
 // Values on a stream.
@@ -220,6 +229,7 @@ class tAttribute : public tAttributeBase {
   }
 
   void exportUserDesiredValue(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override {
+    if (const tAttributeBase* later = getLaterLeader()) return later->exportUserDesiredValue(writer, status);
     if (covered ? covered->isSet : state == kStateUser) exportAsSet(covered ? covered->value : requested, writer, status);
   }
   void exportRequestedValue(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {  // as if the user had set it

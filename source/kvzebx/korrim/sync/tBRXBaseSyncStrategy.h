@@ -82,6 +82,8 @@ class tBRXBaseSyncStrategy : public nKVQRT5X100::tBaseSyncStrategy {
   tSyncDomain domain;
 
  private:
+  template <class tVisit>  // of the master, of the slave
+  void forEachFollower(const tVisit& visit, tStatus2& status);
   tSignalMasterData getClockMaster(const tDeviceGroup& group) const { return {1, group.devices[kMaster], kMaster, {}}; }
   tGUID resolveChannelDeviceGUID(const tCIWString& channel, tStatus2& status);  // no channel of the task: -200486
   tVector<tAttribute<i32>*> getChannelAttributes(const tVector<tCIWString>& names, u32 id, tStatus2& status);

@@ -176,6 +176,7 @@ TEST(signalStrategies, takeTimebaseAndPulseFromWhereTheUserSays) {
   ASSERT_EQ(task.verify("tBRX_AI_DSASyncStrategy"), 0);
   EXPECT_THAT(task.all(kSyncPulseSource), ElementsAre("", "/Dev1/SyncPulse?", "PFI2"));
 
+  task.strategy.reset();  // it goes before the attributes do
   for (const auto& device : task.devices) device->remove(kSyncPulseSource);
   EXPECT_EQ(task.verify("tBRX_AIMixedSyncStrategy"), -201484);
 }

@@ -480,6 +480,13 @@ TEST_P(aChangedTask, isLikeANewOneWhenItWasSavedBefore) {
   GetParam().change(*this);
   compareWithNewTask();
 }
+TEST_P(aChangedTask, isLikeANewOneWhenItIsSavedBeforeTheNextVerify) {
+  task->verify();
+  task->status.clear();
+  GetParam().change(*this);
+  saveAndLoad();
+  compareWithNewTask();
+}
 INSTANTIATE_TEST_SUITE_P(ofSeveralDevices, aChangedTask, testing::ValuesIn(kChanges), testing::PrintToStringParamName());
 
 // Whatever rates and delays the user gives to the devices, they take their samples at the same moments.
