@@ -138,7 +138,9 @@ constexpr u32 kOfExperts[] = {
     // The common time, which a strategy sets up
     kSyncRole, kSyncDomainStarted, kSyncDomainURI, kDeviceTimescaleURI, kSystemTimescaleURI, kNoSyncDomain, kResetCorrelator,
     // What a channel or task was created for
-    kWatchdogInteraction, kChannelType, kPhysicalLines, kSlotNumber, kCountsInScan};
+    kWatchdogInteraction, kChannelType, kPhysicalLines, kSlotNumber, kCountsInScan,
+    // Outputs stay in the order of their index, and their samples with them
+    kOrderByIndex};
 // Of these a task over several devices has its own copy, which speaks for all: the value of one device is not the user's to set.
 constexpr u32 kOfTheTask[] = {kSyncPulseMinimumDelay,   kSyncPulseDelay,     kFilterDelay,           kPretriggerSamples, kStartTriggerExports,
                               kReferenceTriggerExports, kSampleClockExports, kSampleTimebaseExports, kSyncPulseExports,  kTiming5767};
@@ -256,8 +258,11 @@ tOutcome compareWithNewTask(tTaskRig& rig, const tTrial& trial) {
   // A task keeps its strategy while that accepts it. Still it must run where a new one does.
   std::set<std::string> strategies = used.strategies;
   strategies.insert(fresh.strategies.begin(), fresh.strategies.end());
-  if (strategies.size() < 2 || used.facts["result"] != fresh.facts.at("result")) differences.merge(compare(rig.kind, used.facts, fresh.facts));
-  return {differences, used.facts["result"] == "0"};
+  const std::string result = used.facts["result"], newResult = fresh.facts.at("result");
+  // Of several faults, either may be found first.
+  const bool areBothRefused = result.starts_with("-") && newResult.starts_with("-") && listAll(trial).size() > 1;
+  if (!areBothRefused && (strategies.size() < 2 || result != newResult)) differences.merge(compare(rig.kind, used.facts, fresh.facts));
+  return {differences, result == "0"};
 }
 
 u32 readNumber(const char* variable, u32 otherwise) {
@@ -274,37 +279,6 @@ tTrial shorten(tTaskRig& rig, tTrial trial, const std::string& fact) {
       if (compareWithNewTask(rig, shorter).differences.contains(fact)) trial = shorter;
     }
   return trial;
-}
-
-// Faults that are known, which the sample passes over. A row goes when its fault is mended.
-struct tKnownFault {
-  const char* fault;
-  enum { kOnAny, kOnSeveral } devices;
-  std::vector<u32> attributes;           // one of them is set; none: any
-  std::vector<tHistory> histories = {};  // none: any
-  std::string_view fact = "";            // begins so
-};
-const tKnownFault kKnownFaults[] = {
-    {"a task saves as its user's what a strategy has written", tKnownFault::kOnSeveral, {}, {kSavedAfterVerify}},
-    {"what a strategy has written passes for the user's at the next verify",
-     tKnownFault::kOnSeveral,
-     {kSampleTimebaseSource, kSampleTimebaseRate, kSampleRate, kStartTriggerType, kReferenceTriggerType, kSyncPulseType, kStartTriggerTimescale,
-      kSyncPulseTimescale}},
-    {"slaves don't hear of a change",
-     tKnownFault::kOnSeveral,
-     {kExtraSyncDelay, kSyncPulseSource, kSampleClockTimestampEnable, kReferenceTriggerTimestampEnable, kStartTriggerTimestampEnable,
-      kSampleClockTimestampTimescale, kReferenceTriggerTimestampTimescale, kStartTriggerTimestampTimescale}},
-    {"devices keep what was reset on the task", tKnownFault::kOnSeveral, {std::begin(kOfTheTask), std::end(kOfTheTask)}, {kReset}},
-    {"devices share a divisor, not a rate", tKnownFault::kOnSeveral, {kSampleTimebaseDivisor}, {}, "alignment"}};
-
-bool isKnown(const tTaskKind& kind, const tTrial& trial, const std::string& fact) {
-  const tSettings settings = listAll(trial);
-  return std::ranges::any_of(kKnownFaults, [&](const tKnownFault& known) {
-    const auto isMeant = [&](const tSetting& one) { return std::ranges::count(known.attributes, one.choice->id) > 0; };
-    return (known.devices == tKnownFault::kOnAny || kind.devices.size() > 1) &&
-           (known.attributes.empty() || std::ranges::any_of(settings, isMeant)) &&
-           (known.histories.empty() || std::ranges::count(known.histories, trial.history) > 0) && fact.starts_with(known.fact);
-  });
 }
 
 class anAttribute : public testing::TestWithParam<tTaskKind> {
@@ -343,7 +317,7 @@ class anAttribute : public testing::TestWithParam<tTaskKind> {
     const tOutcome outcome = compareWithNewTask(rig, trial);
     runs += outcome.hasRun;
     for (const auto& [fact, difference] : outcome.differences) {
-      if ((!isWhole && isKnown(rig.kind, trial, fact)) || told.contains(fact + difference)) continue;
+      if (told.contains(fact + difference)) continue;
       const tTrial shortest = shorten(rig, trial, fact);
       const tFacts differences = compareWithNewTask(rig, shortest).differences;
       const bool isNew = !told.contains(fact + differences.at(fact));
@@ -366,8 +340,9 @@ TEST_P(anAttribute, doesNotShowHowItCameToItsValue) {
   const std::vector<tChoice> choices = chooseAttributes();
   for (const tChoice& choice : choices)
     for (u32 i = 0; i < count; ++i) {
-      const tTrial trial{
-          static_cast<tHistory>(below(kHistoryCount)), {&choice, below(choice.values.size()), drawChannel(choice)}, drawTopic(), drawTopic()};
+      // A copy has no range: the verify refuses what a device refuses at once.
+      const std::size_t valueCount = choice.values.size() - std::ranges::count(kOfTheTask, choice.id);
+      const tTrial trial{static_cast<tHistory>(below(kHistoryCount)), {&choice, below(valueCount), drawChannel(choice)}, drawTopic(), drawTopic()};
       const bool isSaved = trial.history == kSaved || trial.history == kSavedAfterVerify;
       if (isSaved && rig.kind.channelType == tTaskKind::kWatchdog) continue;  // it saves nothing
       check(trial);

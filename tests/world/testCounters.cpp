@@ -79,7 +79,7 @@ constexpr tDefault kChassisTiming[] = {
 constexpr tDefault kModuleDevice[] = {{kCounterSettingsID, kAllOnes}};
 constexpr tDefault kChassisDevice[] = {
     {kInputBufferSize}, {kInputOnboardBufferSize}, {kOverwriteMode, kDoNotOverwrite, kOneOf<kOverwrite, kDoNotOverwrite>},
-    {kInputWaitMode, 12524}, {kInputWaitTime, 0.001, kWaitTimes}, {kInputSyncLost.status}, {kInputSyncLost.channels}};
+    {kInputWaitMode, kWaitByPolling, kOneOf<kWaitForInterrupt, kWaitByPolling, kWaitByYielding, kWaitWithTime>}, {kInputWaitTime, 0.001, kWaitTimes}, {kInputSyncLost.status}, {kInputSyncLost.channels}};
 
 constexpr tDefault kModuleChannel[] = {
     {kCounterUsage, kCountEdges}, {kCounterMinimum, 1.0, kAnyNumber}, {kCounterMaximum, 100.0, kAnyNumber},
