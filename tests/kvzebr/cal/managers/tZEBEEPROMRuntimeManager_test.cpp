@@ -93,4 +93,8 @@ TEST(tTVRCartridgeEEPROMRuntimeManager, repairsAKnownChecksum) {
   EXPECT_EQ(status, 0);
   manager.readEEPROMByte(1024, last, status);
   EXPECT_EQ(status, -50013);
+
+  manager.commit(status.clear());  // brings the checksums up to date
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(memory, intact);
 }

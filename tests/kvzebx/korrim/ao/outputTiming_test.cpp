@@ -43,6 +43,7 @@ TEST_F(tClockedOutputs, StreamABuffer) {
   EXPECT_THAT(output.settings<tMultiAO_DACSettings>().addresses, ElementsAre(0, 33));
   const auto controller = output.settings<tOutputTimingControllerSettings>();
   EXPECT_EQ(std::tuple(controller.divisor, controller.firstCount, controller.reloadCount, controller.iterations), std::tuple(80000, 1000, 0, 1));
+  EXPECT_EQ(controller.isBuffered, 1);
   EXPECT_EQ(output.getOfDevice(kOutputOnboardBufferSize), 128u);
   EXPECT_EQ(output.settings<tBRX_DMAAdaptorSettings>().adaptor.slotMask, 3u);
   EXPECT_FALSE(output.findSettings<tBRX_DMAAdaptorSettings>(1));

@@ -47,6 +47,9 @@ TEST(linesOnDemand, mayLieInModulesOfBothKinds) {
   tLineWorld world({kSerial, kParallel, tTestProducts::kModule});
   tLineTask task(kDigitalOutput, {u"Dev1Bank1/port0/line30, Dev1Bank1/port0/line9", u"Dev1Bank2/port0/line1:2", u"Dev1Bank3/port0"});
   world.lines(6) = 1;
+  tRecorder recorder;
+  ASSERT_EQ(task.commit(), "0");
+  EXPECT_THAT(takeLineRequests(recorder), HasSubstr("misc 1, bus 1, processor 1"));
   task.write({0b10, 0b11, 0x9});
   EXPECT_EQ(task.result(), "0");
   EXPECT_THAT((std::vector{world.lines(6), world.lines(3), world.lines(4)}), ElementsAre(0x40000001, 0x6, 0x9));

@@ -37,6 +37,9 @@ TEST(moduleInputDevice, configuresTheBankInOneBatch) {
   EXPECT_EQ(std::tuple(fifo.transferKind, fifo.bytesPerScan, fifo.sampleWidth), std::tuple(1, 12, 32));
   EXPECT_FALSE(processor.program.empty());
   EXPECT_EQ(processor.isWatchdogManaged, 1u);
+  const auto* subsystem = task.findSettings<tAISubsystemSettings>();
+  ASSERT_TRUE(subsystem);
+  EXPECT_TRUE(subsystem->identifier.device.value == subsystem->inputSubsystem.device.value);
 
   // The settings find each other.
   const u32 processorID = processor.getRuntimePrimitiveID(task.status), miscID = misc.getRuntimePrimitiveID(task.status);
