@@ -296,6 +296,8 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
       rate = getSampleRate();
       secondsSinceStart = static_cast<f64>(readClock() - source->getStartTime().value_or(0)) / 1e9;
     }
+    scan->checkBanks(status);
+    if (status.isFatal()) return 0;
     if (isScanNew) scan->findSteps();
     u8* frame = static_cast<u8*>(frames);
     for (u64 i = first; i < first + frameCount; ++i, frame += frameSize)

@@ -84,9 +84,9 @@ void answerChassis(tSimulatedChassis& chassis, u32 code, tBlock& request, tBlock
 u32 tSimulatedHost::findProductNumber(const tGUID& device) { return findPresence(device).productNumber; }
 
 void tSimulatedHost::checkReachable(const tGUID& device, tStatus2& status) {
+  if (device.isNull()) return;
   const tPresence presence = findPresence(device);
-  if (!presence.isKnown) return;  // nothing of the configuration
-  if (!presence.isOnline)
+  if (presence.isKnown && !presence.isOnline)
     status.setCode(kConnectionLost, kComponent);
   else if (presence.productNumber == 0)
     status.setCode(kNotPresent, kComponent);

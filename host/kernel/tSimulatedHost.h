@@ -36,7 +36,7 @@ class tSimulatedHost : public iKernelDriver, public iKernelEntry, public iRPCSer
   void call(const void* block, u32 blockSize, u32 a, u32 b, u32 c, u32 operationCode, u32 d, i32& status) override;
   i32 serve(u32 operationCode, const void* request, u32 requestLength, void* reply, u32 replyCapacity) override;
 
-  // A device that cannot answer: without a module in its slot -200324, when its chassis is not online -201190.
+  // A device that cannot answer: out of the configuration or without a module in its slot -200324, when its chassis is not online -201190.
   static void checkReachable(const tGUID& device, tStatus2& status);
   static u32 findProductNumber(const tGUID& device);  // 0: none is there
 

@@ -199,6 +199,10 @@ TEST_F(kernelSupervisors, giveSamplesOfTheSubsystemThatNamesTheStream) {
   hardware.getChassis(dev.device).hasLostSamples = true;
   input->read(frames, 4, 1, 0, status);
   EXPECT_EQ(takeStatus(), -200010);
+  hardware.getChassis(dev.device).hasLostSamples = false;
+  clearConfiguration();
+  EXPECT_EQ(input->read(frames, 4, 1, 0, status), 0u);
+  EXPECT_EQ(takeStatus(), -200324);
 }
 
 TEST_F(kernelSupervisors, takeWhatIsWrittenToAProxy) {

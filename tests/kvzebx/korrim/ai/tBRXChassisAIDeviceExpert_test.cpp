@@ -139,6 +139,10 @@ TEST(ChassisAnalogInput, ReadsABridgeContinuouslyUntilSamplesOrTheDeviceAreLost)
   EXPECT_TRUE(task.read(1000, 1).empty());
   EXPECT_EQ(std::exchange(task.status, {}), -201190);
   getNetworkChassis(bench.device.device).isOnline = true;
+  const u32 bank = std::exchange(getNetworkChassis(bench.device.device).slots[1], 0);
+  EXPECT_TRUE(task.read(1000, 1).empty());
+  EXPECT_EQ(std::exchange(task.status, {}), -200324);
+  getNetworkChassis(bench.device.device).slots[1] = bank;
   bench.hardware.getChassis(bench.device.device).hasLostSamples = true;
   EXPECT_TRUE(task.read(1000, 1).empty());
   EXPECT_EQ(task.status, -200361);

@@ -52,6 +52,10 @@ TEST_F(engineCounters, countThePulsesOfACable) {
   EXPECT_EQ(output.start(), 0);
   EXPECT_THAT(input.read(2), ElementsAre(0, 100));
   EXPECT_EQ(input.takeError(), "0");
+  getNetworkChassis(world.chassis).isOnline = false;
+  EXPECT_THAT(input.read(2), IsEmpty());
+  EXPECT_THAT(input.takeError(), StartsWith("-201190"));
+  getNetworkChassis(world.chassis).isOnline = true;
 }
 
 TEST_F(engineCounters, areNotWatchedOnAnotherHost) {
