@@ -159,8 +159,10 @@ void tSimulatedHost::detect(u32 operationCode, const void* request, u32 length, 
     const std::lock_guard lock(tObjectTable::getInstance().getLock());
     tObjectTable::getInstance().getChildren(device, found);
     found.checkAllocation(status);
+    tTableEdit edit;
     for (const tGUID& module : found)
-      if (numberOf(module, kSlotNumber) > 0 && findPresence(module).productNumber > 0) setStoredValue(module, kPropertyPresent, i64{1});
+      if (numberOf(module, kSlotNumber) > 0 && findPresence(module).productNumber > 0) edit.setValue(module, kPropertyPresent, i64{1}, status);
+    if (!status.isFatal()) edit.save();
   }
   const auto* bytes = static_cast<const u8*>(request);
   recordRequest({tGUID(), kDetectionDispatcher, kAllOnes, operationCode, tVector<u8>(bytes, bytes + length), {}, status.getCode()});
@@ -172,8 +174,10 @@ void tSimulatedHost::detect(u32 operationCode, const void* request, u32 length, 
   nKVVUX100::tArrayWriter writer;
   i32 own = 0;
   status.writeExternal(writer, own);
-  std::memcpy(static_cast<u8*>(reply) + sizeof flag, writer.getBytes().data(),
-              std::min<std::size_t>(writer.getBytes().size(), capacity - sizeof flag));
+  const i32 code = status.getCode();  // stands first in the status, and must arrive even when there is no memory for the rest
+  const bool isWritten = writer.getBytes().size() >= sizeof code;
+  std::memcpy(static_cast<u8*>(reply) + sizeof flag, isWritten ? static_cast<const void*>(writer.getBytes().data()) : &code,
+              std::min<std::size_t>(isWritten ? writer.getBytes().size() : sizeof code, capacity - sizeof flag));
 }
 
 void tSimulatedHost::call(const void* block, u32 blockSize, u32, u32, u32, u32 operationCode, u32, i32& status) {

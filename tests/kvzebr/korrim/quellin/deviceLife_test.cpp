@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <set>
+#include "cartridgeDetection.h"
 #include "lackOfMemory.h"
 #include "tDeviceIdentity.h"
 #include "tTestWorld.h"
@@ -76,5 +77,18 @@ TEST(aDevice, livesAgainAfterLackOfMemory) {
                               .recover = [&] { setStoredValue(configured.device, nKVZODCF100::kReservedFlag, i64{1}); },
                               .cleanUp = [&] { hardware.reset(); },
                               .stride = 37}),
+            "");
+}
+
+TEST(aDevice, findsItsBanksOrTellsOfLackOfMemory) {
+  tSimulatedHardware hardware;
+  const tConfiguredDevice configured = hardware.addDevice(u"Dev1", 0x7945);
+  const auto observe = [&] {
+    return testing::PrintToString(
+        std::get<i64>(*nKVZODCF100::tObjectTable::getInstance().findValue(configured.banks[0], nKVZODCF100::kPropertyPresent)));
+  };
+  EXPECT_EQ(sweepAllocations({.prepare = [&] { setStoredValue(configured.banks[0], nKVZODCF100::kPropertyPresent, i64{0}); },
+                              .work = [&](tStatus2& status) { nKVOVR100::startDetection(configured.device, status); },
+                              .observe = observe}),
             "");
 }
