@@ -1,6 +1,7 @@
-// Tells a device to pull the output of a counter low when it hasn't heard from this program for half a second.
+// Tells a device to pull the output of a counter low when it hasn't heard from this program for half a second. Then falls silent.
 #include "example.h"
 #include "kvqyai/watchdog.h"
+#include "kvviq/iDeviceExpert.h"
 using namespace nExample;
 
 int main() {
@@ -15,23 +16,29 @@ int main() {
   watchdog.set(kWatchdogCounterState, kLow, {u"Rig/_ctr0"});
   watchdog.start();
 
-  f64 timeout = 0;
-  getTaskDeviceAttribute(watchdog.task, {}, kWatchdogTimeout, timeout, host.status);
+  auto* actions = watchdog.query<nKVVIQ200::iWatchdogExpert>();
   const bool goesLow = watchdog.get(kWatchdogCounterState, {u"Rig/_ctr0"}) == kLow;
   if (host.status.isFatal() || !goesLow) return host.finish(false);
-  std::printf("The watchdog runs: after %g s of silence it pulls the output of Rig/_ctr0 low.\n", timeout);
+  std::printf("The watchdog runs: after 0.5 s of silence it pulls the output of Rig/_ctr0 low.\n");
 
   const auto hasExpired = [&] {
     u32 answer = 0;
     getTaskDeviceAttribute(watchdog.task, {}, kWatchdogExpired, answer, host.status);
     return answer != 0;
   };
-  const bool atFirst = hasExpired();
-  constexpr u32 kHasExpiredRequest = 472;  // the simulated device keeps no time, so it is told what to answer
-  host.network.setReply("nKVOVR100::tBRXChassisWatchdogSupervisor", kHasExpiredRequest, 1);
-  const bool atLast = hasExpired();
+  constexpr f64 kPeriod = 0.25;  // s
+  for (int i = 0; i < 8; ++i) {
+    host.network.passTime(kPeriod);            // a simulated device keeps no time of its own
+    actions->watchdogControl470(host.status);  // feeds it
+  }
+  const bool whileFed = hasExpired();
+  host.network.passTime(2 * kPeriod);
+  const bool afterSilence = hasExpired();
+  actions->watchdogControl471(host.status);  // clears the expiration
+  const bool onceCleared = hasExpired();
 
-  std::printf("Has the watchdog expired? At first: %s. Once the simulated device pretends that the time is up: %s.\n", atFirst ? "yes" : "no",
-              atLast ? "yes" : "no");
-  return host.finish(timeout == 0.5 && !atFirst && atLast);
+  const auto tell = [](bool answer) { return answer ? "yes" : "no"; };
+  std::printf("Has it expired? Fed for 2 s: %s. After 0.5 s of silence: %s. Once that is cleared: %s.\n", tell(whileFed), tell(afterSilence),
+              tell(onceCleared));
+  return host.finish(!whileFed && afterSilence && !onceCleared);
 }

@@ -2,38 +2,39 @@
 
 #include <algorithm>
 #include "kvjwr/digitalSettings.h"
+#include "watchdogSupervisors.h"
 
 namespace nHostTest {
 namespace {
-enum class tAccess { kRead, kWrite };
-
 const tKernelSupervisor* findSupervisor(const tSimulatedHost& host, u64 primitiveID) {
   const auto found = std::ranges::find(host.supervisors, primitiveID, &tKernelSupervisor::getID);
   return found == host.supervisors.end() ? nullptr : *found;
 }
 
-// Reads or writes the bytes of a digital primitive: a port, a reader of one, or several readers one behind the other.
-// Only lines of the mask take part. With the host locked.
-void accessLines(tSimulatedHost& host, u64 primitiveID, tAccess access, std::span<u8> bytes, u32 mask = kAllOnes) {
+// A digital primitive is a port, a reader of one, or several readers whose bytes stand one behind the other. For each port:
+// work(port's identifier, mask of the lines that take part, bytes). With the host locked.
+template <class tWork>
+void visitPorts(const tSimulatedHost& host, u64 primitiveID, std::span<u8> bytes, const tWork& work, u32 mask = kAllOnes) {
   const tKernelSupervisor* supervisor = findSupervisor(host, primitiveID);
   if (!supervisor) return;
   if (const auto* port = supervisor->getSettings<nKVJWR110::tImmedDigSettings>()) {
-    u32& lines = host.chassis[port->identifier.device.value].lines[port->identifier.index.value];
-    mask &= port->lineMask;
-    u32 image = access == tAccess::kRead ? lines & mask : 0;
-    const std::size_t size = std::min(bytes.size(), sizeof image);
-    if (access == tAccess::kRead) return void(std::memcpy(bytes.data(), &image, size));
-    std::memcpy(&image, bytes.data(), size);
-    lines = (lines & ~mask) | (image & mask);
+    work(port->identifier, mask & port->lineMask, bytes.first(std::min(bytes.size(), sizeof mask)));
   } else if (const auto* reader = supervisor->getSettings<nKVJWR100::tImmedDigStreamSettings>()) {
-    accessLines(host, reader->immediatePrimitiveID, access, bytes, reader->lineMask);
+    visitPorts(host, reader->immediatePrimitiveID, bytes, work, reader->lineMask);
   } else if (const auto* combined = supervisor->getSettings<nKVJWR100::tSplittingCombiningSettings>()) {
     for (const auto& stream : combined->streams) {
       const std::size_t size = std::min<std::size_t>(stream.byteCount, bytes.size());
-      accessLines(host, stream.primitiveID, access, bytes.first(size));
+      visitPorts(host, stream.primitiveID, bytes.first(size), work);
       bytes = bytes.subspan(size);
     }
   }
+}
+
+void readLines(tSimulatedHost& host, u64 primitiveID, std::span<u8> bytes) {
+  visitPorts(host, primitiveID, bytes, [&](const auto& port, u32 mask, std::span<u8> own) {
+    const u32 states = host.chassis[port.device.value].lines[port.index.value] & mask;
+    std::memcpy(own.data(), &states, own.size());
+  });
 }
 }
 
@@ -42,8 +43,7 @@ u64 tDigitalStreamSupervisor::read(void* frames, u32 frameSize, u64 frameCount, 
   const auto* settings = getSettings<nKVJWR100::tDigStreamSettings>();
   if (status.isFatal() || !settings) return 0;
   std::memset(frames, 0, frameSize * frameCount);
-  for (u64 i = 0; i < frameCount; ++i)
-    accessLines(*host, settings->readerPrimitiveID, tAccess::kRead, {static_cast<u8*>(frames) + i * frameSize, frameSize});
+  for (u64 i = 0; i < frameCount; ++i) readLines(*host, settings->readerPrimitiveID, {static_cast<u8*>(frames) + i * frameSize, frameSize});
   return frameCount;
 }
 
@@ -53,8 +53,15 @@ void tDigitalStreamSupervisor::write(u32 frameCount, u32, const tVector<u16>& co
   if (!settings || u64{frameCount} * settings->width > codes.size() * sizeof(u16)) status.setCode(kStatusUnexpected, kComponent);
   if (status.isFatal()) return;
   u8* frames = reinterpret_cast<u8*>(const_cast<u16*>(codes.data()));  // writing lines leaves them as they are
-  for (u64 i = 0; i < frameCount; ++i)
-    accessLines(*host, settings->readerPrimitiveID, tAccess::kWrite, {frames + i * settings->width, settings->width});
+  tWatchdogSupervisor* keeper = findKeeper(*host, *this);
+  const auto writePort = [&](const auto& port, u32 mask, std::span<const u8> bytes) {
+    u32 states = 0;
+    std::memcpy(&states, bytes.data(), bytes.size());
+    if (keeper) return keeper->keepLines(port.index.value, mask, states, status);
+    u32& lines = host->chassis[port.device.value].lines[port.index.value];
+    lines = (lines & ~mask) | (states & mask);
+  };
+  for (u64 i = 0; i < frameCount; ++i) visitPorts(*host, settings->readerPrimitiveID, {frames + i * settings->width, settings->width}, writePort);
 }
 
 void tChangeDetectionSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) {
@@ -72,7 +79,7 @@ void tChangeDetectionSupervisor::noteChange(i32 port, u32 linesBefore, u32 lines
   if (!isRunning() || std::ranges::none_of(getAllMarked("lanes"), isWatched)) return;
   const std::size_t start = samples.size();
   samples.resize(start + getMarked("width"));
-  accessLines(*host, getMarked("reader"), tAccess::kRead, {samples.data() + start, samples.size() - start});
+  readLines(*host, getMarked("reader"), {samples.data() + start, samples.size() - start});
 }
 
 u64 tChangeDetectionSupervisor::read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) {

@@ -8,6 +8,7 @@
 #include "tAnalogScan.h"
 #include "tCounterSupervisor.h"
 #include "lineSupervisors.h"
+#include "watchdogSupervisors.h"
 
 namespace nHostTest {
 namespace {
@@ -364,6 +365,7 @@ class tOutputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iOu
   void write(u32, u32, const tVector<u16>& codes, u32, tStatus2& status) override {
     if (status.isFatal()) return;
     const std::lock_guard lock(host->mutex);
+    if (tWatchdogSupervisor* keeper = findKeeper(*host, *this)) return keeper->keepCodes(codes, status);
     host->writtenCodes.insert(host->writtenCodes.end(), codes.begin(), codes.end());
     host->writtenCodes.checkAllocation(status);
     host->writtenCodes.clearAllocationFailed();  // the next write may have memory
@@ -375,6 +377,7 @@ class tDispatcherSupervisor : public tKernelSupervisor {  // the far end of a pr
  public:
   using tKernelSupervisor::tKernelSupervisor;
   void connect(nKVWAJ100::iSupervisorLookup& lookup, tStatus2& status) override {
+    tKernelSupervisor::connect(lookup, status);
     const S* settings = getSettings<S>();
     if (!settings) status.setCode(kStatusNoInterface, kComponent);
     if (status.isFatal()) return;
@@ -384,6 +387,7 @@ class tDispatcherSupervisor : public tKernelSupervisor {  // the far end of a pr
   }
   void disconnect(tStatus2& status) override {
     if (const S* settings = getSettings<S>()) nKVQYRL100::offerOutputStream(settings->streamName, nullptr, status);
+    tKernelSupervisor::disconnect(status);
   }
 };
 
@@ -409,6 +413,8 @@ constexpr tSupervisorKind kKinds[] = {
     {"nKVOVR100::tBRXCartridgeEEPROMSupervisor", &make<tEEPROMSupervisor>},
     {"nKVOVR100::tBRXCartridgeTEDSSupervisor", &make<tTEDSSupervisor>},
     {"nKVOVR100::tOrvelChannelLEDControllerSupervisor", &make<tLEDSupervisor>},
+    {"nKVOVR100::tBRXChassisWatchdogSupervisor", &make<tWatchdogSupervisor>},
+    {"nKVOVR100::tBrindleMessagePersistenceSupervisor", &make<tMessagePersistenceSupervisor>},
     {"nKVOVR100::tKernelModeTimeTriggerCoordinatorSupervisor", &make<tTimeCoordinatorSupervisor>},
     {"nKVOVR100::tChassisCorratTimeTriggerSupervisor", &make<tTimeTriggerSupervisor>},
     {"nKVOVR100::tChassisCorratTimestampSupervisor", &make<tTimestampSupervisor>},

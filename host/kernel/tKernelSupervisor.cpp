@@ -83,6 +83,15 @@ std::optional<tResource> tKernelSupervisor::findResource() const {
   return std::nullopt;
 }
 
+void tKernelSupervisor::connect(nKVWAJ100::iSupervisorLookup& lookup, tStatus2&) {
+  const std::lock_guard lock(host->mutex);
+  runtime = &lookup;
+}
+void tKernelSupervisor::disconnect(tStatus2&) {
+  const std::lock_guard lock(host->mutex);
+  runtime = nullptr;
+}
+
 void tKernelSupervisor::reserve(tStatus2& status) {
   if (status.isFatal()) return;
   const std::lock_guard lock(host->mutex);

@@ -31,6 +31,8 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
     updateSettings(newSettings, status);
   }
   void updateSettings(const nKVWAJ100::iPrimitiveSettings& newSettings, tStatus2& status) override;
+  void connect(nKVWAJ100::iSupervisorLookup& lookup, tStatus2& status) override;
+  void disconnect(tStatus2& status) override;
   void reserve(tStatus2& status) override;
   void unreserve(tStatus2&) override;
   void control(u32 code, tBlock* request, tBlock* reply, tStatus2& status) override;
@@ -40,6 +42,7 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
   const tGUID& getDevice() const { return device; }
   u32 getIndex() const { return index; }
   const tSupervisorRole& getRole() const { return role; }
+  const nKVWAJ100::iSupervisorLookup* getRuntime() const { return runtime; }  // null while it isn't reserved
   bool isRunning() const { return hasStarted && !hasStopped; }
   u32 getStartCount() const { return startCount; }
   std::optional<i64> getStartTime() const { return hasStarted ? std::optional(startTime) : std::nullopt; }  // ns since 1970
@@ -70,6 +73,7 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
   u32 id = kAllOnes;
   tGUID device;
   u32 index = kAllOnes;  // of the identifier that names the device
+  const nKVWAJ100::iSupervisorLookup* runtime = nullptr;
   std::optional<tResource> taken;
   bool hasStarted = false, hasStopped = false;
   u32 startCount = 0;

@@ -6,6 +6,7 @@
 #include "kvgufu/windows.h"
 #include "kvnuhsapi/hostTest.h"
 #include "lineSupervisors.h"
+#include "watchdogSupervisors.h"
 
 namespace nHostTest {
 namespace {
@@ -100,6 +101,11 @@ void tSimulatedHardware::setLines(const tGUID& chassis, i32 port, u32 lines) {
   for (tKernelSupervisor* supervisor : state->host->supervisors)
     if (auto* detection = dynamic_cast<tChangeDetectionSupervisor*>(supervisor); detection && detection->getDevice() == chassis)
       detection->noteChange(port, before, lines);
+}
+void tSimulatedHardware::passTime(f64 seconds) {
+  const std::lock_guard lock(state->host->mutex);
+  for (tKernelSupervisor* supervisor : state->host->supervisors)
+    if (auto* watchdog = dynamic_cast<tWatchdogSupervisor*>(supervisor)) watchdog->passTime(seconds);
 }
 
 tVector<u16> tSimulatedHardware::takeWrittenCodes() {

@@ -61,8 +61,10 @@ class tSimulatedHardware {  // the whole host with its devices while it exists, 
   bool hasNthRequestCome() const;
 
   void setLines(const nKVVUX100::tGUID& chassis, i32 port, u32 lines);  // as signals from outside do: a running change detection sees it
-  tVector<u16> takeWrittenCodes();                                      // what output streams got since the last call
-  void serveHost(const tNString& hostName);                             // module detection answers on another host too
+  // For watchdogs time passes by this alone. One that isn't fed for its timeout expires, and its lines and analog outputs take their states.
+  void passTime(f64 seconds);
+  tVector<u16> takeWrittenCodes();           // what output streams got since the last call
+  void serveHost(const tNString& hostName);  // module detection answers on another host too
   u32 isDetectionOn(const nKVVUX100::tGUID& device) const;
 
  private:

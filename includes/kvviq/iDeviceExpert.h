@@ -58,6 +58,7 @@ class iWaitForValidTimestamp : public virtual tObject {
   virtual void waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) = 0;  // seconds; -1: without limit
 };
 // The two actions of a watchdog, named after their requests. Before the task is reserved they give -200475.
+// One restarts the timer, the other clears an expiration. Which is which, the device decides: simulated ones restart it at 470 and clear at 471.
 class iWatchdogExpert : public virtual tObject {
  public:
   virtual void watchdogControl470(tStatus2& status) = 0;

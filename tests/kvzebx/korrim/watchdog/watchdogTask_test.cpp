@@ -183,6 +183,33 @@ TEST_F(aWatchdog, takesActionsAndTellsItsStateWhileReserved) {
   EXPECT_THAT(takeRequests(), ElementsAre(470, 471, 472, 472));
 }
 
+TEST_F(aWatchdog, expiresUnlessItIsFed) {
+  auto* actions = objectCast<nKVVIQ200::iWatchdogExpert>(task->queryInterface(nKVVUX100::classOf<nKVVIQ200::iWatchdogExpert>(), status));
+  const auto expiresAfter = [&](f64 seconds) {
+    world.hardware.passTime(seconds);
+    u32 hasExpired = 7;
+    getTaskDeviceAttribute(task.get(), {}, kWatchdogExpired, hasExpired, status);
+    return hasExpired;
+  };
+  setTimeout(0.5);
+  task->reserve(status);
+  EXPECT_EQ(expiresAfter(1), 0u);  // not started
+  task->start(status);
+  EXPECT_EQ(expiresAfter(0.375), 0u);
+  actions->watchdogControl470(status);
+  EXPECT_EQ(expiresAfter(0.375), 0u);
+  EXPECT_EQ(expiresAfter(0.125), 1u);
+  actions->watchdogControl470(status);
+  EXPECT_EQ(expiresAfter(0), 1u);
+  actions->watchdogControl471(status);
+  EXPECT_EQ(expiresAfter(0.375), 0u);
+  task->stop(status);
+  task->unreserve(status);
+  setTimeout(-1);
+  task->start(status);
+  EXPECT_EQ(expiresAfter(1e9), 0u);
+}
+
 TEST_F(aWatchdog, refusesCountersThatItHasNoCodeFor) {
   for (const auto& [name, state, result] : {std::tuple(u"Dev1/_ctr4", kLow, "-50150"),
                                             {u"Dev1/_ctr", kLow, "-50150"},
@@ -228,15 +255,19 @@ TEST(watchedOutput, isWrittenByItsOwnExpertsWhileTheChassisKeepsTheMessages) {
   tWatchdogUser user;
   user.create();
   user.setOutput(u"Dev1Bank1/ao0", kVoltage, 2.5);
+  user.setTimeout(0.5);
   world.hardware.failRequest(kPersistence, 473, -50400);
   EXPECT_EQ(user.reserve(), "-50400");
   EXPECT_THAT(world.hardware.takeWrittenCodes(), IsEmpty());
 
   user.recorder.clear();
   EXPECT_EQ(user.reserve(), "0");
-  EXPECT_THAT(world.hardware.takeWrittenCodes(), ElementsAre(8192));
+  EXPECT_THAT(world.hardware.takeWrittenCodes(), IsEmpty());
   EXPECT_THAT(user.listInteractions(), testing::AllOf(testing::Not(IsEmpty()), testing::Each(0u)));
   EXPECT_THAT(user.takeRequests(), ElementsAre(475, 473, 474, 476));
+  user.task->start(user.status);
+  world.hardware.passTime(0.5);
+  EXPECT_THAT(world.hardware.takeWrittenCodes(), ElementsAre(8192));
 }
 
 TEST(watchedLines, areWrittenByTheirOwnExpertsWhileTheChassisKeepsTheMessages) {
@@ -246,11 +277,15 @@ TEST(watchedLines, areWrittenByTheirOwnExpertsWhileTheChassisKeepsTheMessages) {
   user.set(u"Dev1Bank1/port0/line0", kWatchdogLineState, kTristate);
   user.set(u"Dev1Bank1/port0/line1", kWatchdogLineState, kLow);
   user.set(u"Dev1Bank1/port0/line2", kWatchdogLineState, kHigh);
+  user.setTimeout(0.5);
   world.lines(2) = 0b0010;
   EXPECT_EQ(user.reserve(), "0");
-  EXPECT_EQ(world.lines(2), 0b0100u);
   EXPECT_THAT(user.listInteractions(), testing::AllOf(testing::Not(IsEmpty()), testing::Each(0u)));
   EXPECT_THAT(user.takeRequests(), ElementsAre(475, 473, 474, 473, 474, 476));
+  user.task->start(user.status);
+  EXPECT_EQ(world.lines(2), 0b0010u);
+  world.hardware.passTime(0.5);
+  EXPECT_EQ(world.lines(2), 0b0100u);
 }
 
 TEST_F(watchedModules, endTheBracketWhateverFails) {
