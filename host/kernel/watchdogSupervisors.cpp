@@ -54,7 +54,9 @@ void tMessagePersistenceSupervisor::answer(u32 code, tBlock& request, tBlock& re
 
 bool tMessagePersistenceSupervisor::keepsFor(const tWatchdogSupervisor& watchdog) const {
   u32 place = 0;
-  return isKeeping && std::ranges::all_of(getAllMarked("device"), [&](u64 word) { return word == watchdog.getDevice().getWord(place++); });
+  const bool isReserved = watchdog.getRuntime() != nullptr;  // another task may have one of the same chassis
+  return isKeeping && isReserved &&
+         std::ranges::all_of(getAllMarked("device"), [&](u64 word) { return word == watchdog.getDevice().getWord(place++); });
 }
 
 tWatchdogSupervisor* findKeeper(const tSimulatedHost& host, const tKernelSupervisor& writer) {

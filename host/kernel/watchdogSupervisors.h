@@ -26,7 +26,7 @@ class tWatchdogSupervisor : public tKernelSupervisor {
   bool hasExpired = false;
 };
 
-// While it keeps messages, what tasks of its runtime write isn't put out, but goes to the watchdog of the chassis.
+// While it keeps messages, what its task writes isn't put out, but goes to the watchdog of the chassis.
 class tMessagePersistenceSupervisor : public tKernelSupervisor {
  public:
   using tKernelSupervisor::tKernelSupervisor;

@@ -272,6 +272,10 @@ TEST(watchedOutput, isWrittenByItsOwnExpertsWhileTheChassisKeepsTheMessages) {
 
 TEST(watchedLines, areWrittenByTheirOwnExpertsWhileTheChassisKeepsTheMessages) {
   tLineWorld world({tLineWorld::kParallel});
+  tWatchdogUser idle;  // another watchdog of the device, which must not get them
+  idle.create();
+  EXPECT_EQ(idle.reserve(), "0");
+  idle.task->unreserve(idle.status);
   tWatchdogUser user;
   user.create();
   user.set(u"Dev1Bank1/port0/line0", kWatchdogLineState, kTristate);
