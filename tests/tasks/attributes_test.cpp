@@ -74,18 +74,13 @@ class tTriedTask {
   i32 run(void (iTask::*step)(tStatus2&)) {
     tStatus2 own;
     task.run(step, own);
-    noteStrategy();
     return own.getCode();
-  }
-  void noteStrategy() {
-    if (const auto* strategy = getSyncStrategy(*task.get())) strategies.insert(typeid(*strategy).name());
   }
 
   tTaskRig& rig;
   tStatus2 status;
   tUserTask task;
   std::vector<i32> answers;  // to each setting
-  std::set<std::string> strategies;
 
  private:
   template <class tStep>
@@ -136,7 +131,7 @@ constexpr u32 kOfExperts[] = {
     kSyncPulseGeneratorInUse, kOwnSyncPulseGenerator, kSubsystemInUse, kOwnSubsystem, kSyncPulseCoordinatorID, kStartTriggerCoordinatorID,
     kTimingControllerSettingsID, kSignalID, kSignalKind, kDACSettingsID, kSPIPrimitiveID,
     // The common time, which a strategy sets up
-    kSyncRole, kSyncDomainStarted, kSyncDomainURI, kDeviceTimescaleURI, kSystemTimescaleURI, kNoSyncDomain, kResetCorrelator,
+    kSyncRole, kSyncDomainStarted, kSyncDomainURI, kDeviceTimescaleURI, kSystemTimescaleURI, kNoSyncDomain, kResetCorrelator, kInputSyncLost.status,
     // What a channel or task was created for
     kWatchdogInteraction, kChannelType, kPhysicalLines, kSlotNumber, kCountsInScan,
     // Outputs stay in the order of their index, and their samples with them
@@ -149,7 +144,6 @@ constexpr u32 kOfTheTask[] = {kSyncPulseMinimumDelay,   kSyncPulseDelay,     kFi
 struct tLife {
   tFacts facts;
   std::vector<i32> answers;  // to the changed setting and those behind it
-  std::set<std::string> strategies;
   std::string misalignment;
 };
 
@@ -158,9 +152,7 @@ tLife end(tTriedTask& tried, const tTrial& trial) {
   std::erase_if(settings, [](const tSetting& one) { return one.channel == tUserTask::kAllChannels; });  // what one device alone has got, it keeps
   const bool isLeadCommon = std::ranges::none_of(settings, [](const tSetting& one) { return one.choice->id == kExtraSyncDelay; });
   tried.set(trial.after);
-  tLife life{observeRun(tried.task), tried.answers, {}, {}};
-  tried.noteStrategy();
-  life.strategies = tried.strategies;
+  tLife life{observeRun(tried.task), tried.answers, {}};
   const auto* strategy = getSyncStrategy(*tried.task.get());
   const bool isMixed =
       strategy && std::string_view(typeid(*strategy).name()).find("Mixed") != std::string_view::npos;  // all run at the master's rate
@@ -255,13 +247,10 @@ tOutcome compareWithNewTask(tTaskRig& rig, const tTrial& trial) {
   if (used.answers != fresh.answers)
     differences["accepted"] = testing::PrintToString(used.answers) + " IN PLACE OF " + testing::PrintToString(fresh.answers);
   if (!used.misalignment.empty()) differences["alignment"] = used.misalignment;
-  // A task keeps its strategy while that accepts it. Still it must run where a new one does.
-  std::set<std::string> strategies = used.strategies;
-  strategies.insert(fresh.strategies.begin(), fresh.strategies.end());
   const std::string result = used.facts["result"], newResult = fresh.facts.at("result");
   // Of several faults, either may be found first.
   const bool areBothRefused = result.starts_with("-") && newResult.starts_with("-") && listAll(trial).size() > 1;
-  if (!areBothRefused && (strategies.size() < 2 || result != newResult)) differences.merge(compare(rig.kind, used.facts, fresh.facts));
+  if (!areBothRefused) differences.merge(compare(rig.kind, used.facts, fresh.facts));
   return {differences, result == "0"};
 }
 

@@ -35,8 +35,6 @@ bool isExcepted(const tTaskKind& kind, const std::string& name, const std::strin
   const auto begins = [&](std::string_view start) { return name.starts_with(start); };
   const bool usesTimebase = ofNewTask["connections"].find("SampleClockTimebase\" >") != std::string::npos;
   if (std::ranges::any_of(kOfTheTimebase, begins)) return !usesTimebase && (kind.channelType == kDigitalInput || kind.channelType == kDigitalOutput);
-  // A strategy's delay of half a period is rounded through ticks only when the device's rate changes with it.
-  if (name == "value 6230") return fact.ends_with(" 0.5 ") && ofNewTask[name].ends_with(" 0.49999999999999994 ");
   if (std::ranges::none_of(kMayStay, begins)) return std::ranges::any_of(kMayDiffer, begins);
   std::istringstream needed(ofNewTask[name]);
   for (std::string primitive; std::getline(needed >> std::ws, primitive, ';');)

@@ -118,26 +118,16 @@ tOutcome compareWithNewTask(tTaskRig& rig, const tSteps& steps) {
   tStatus2 status;
   tSteps lasting;
   tFacts facts;
-  std::set<std::string> strategies;
-  const auto noteStrategy = [&](tUserTask& task) {
-    if (const auto* strategy = getSyncStrategy(*task.get())) strategies.insert(typeid(*strategy).name());
-  };
   {
     tUserTask used(rig, status);
     for (const tStep& step : steps) {
       const i32 result = take(step, used);
-      noteStrategy(used);
-      // Under a strategy only the master hears of a pulse by time; slaves on wires go on taking its pulse, which serves as well.
-      const bool isOnWires = std::ranges::any_of(strategies, [](const std::string& name) { return name.find("TimeSync") == name.npos; });
-      if (isOnWires && step.choice && step.choice->id == kSyncPulseType && step.choice->values[step.value] == tUserValue(kTime))
-        strategies.insert("wires from a master that pulses by time");
       outcome.steps += describe(step) + (result < 0 ? " (" + std::to_string(result) + "), " : ", ");
       if (result < 0 || step.call) continue;
       std::erase_if(lasting, [&](const tStep& earlier) { return step.replaces(earlier); });
       lasting.push_back(step);
     }
     facts = observeRun(used);
-    noteStrategy(used);
   }
   tUserTask fresh(rig, status);
   for (const tStep& step : lasting) {
@@ -147,12 +137,8 @@ tOutcome compareWithNewTask(tTaskRig& rig, const tSteps& steps) {
     if (result < 0 && result != kNoSuchAttribute) facts["accepted " + describe(step)] = "what a new task refuses: " + std::to_string(result);
   }
   tFacts expected = observeRun(fresh);
-  noteStrategy(fresh);
-  const std::string result = facts["result"], newResult = expected["result"];
-  // A task keeps its strategy while that accepts it, and the timebases that an earlier one has set. Still it must run where a new one does.
-  if (strategies.size() > 1 && (result == "0" || newResult != "0")) return outcome;
   outcome.differences = compare(rig.kind, facts, expected);
-  outcome.hasRun = newResult == "0";
+  outcome.hasRun = expected["result"] == "0";
   return outcome;
 }
 
