@@ -321,9 +321,10 @@ class tAttributeObservable : public tAttribute<T> {
     const bool result = this->getCommittalStrategy() ? this->invokeCommittalStrategy(status) : hasChanged;
     return status.isFatal() ? this->restoreValues(before) : result;
   }
-  void setAllValuesAndCommit(const T& value, tStatus2& status) {  // setAllValues that tells the observer; for attribute 5984
+  void setAllValuesAndCommit(const T& value, tStatus2& status) {  // a reset that tells the observer
     tAttributeObservable before = *this;
     this->setAllValues(value, status);
+    if (!status.isFatal()) this->noteUser();
     if (observer && !status.isFatal()) observer->attributeChanged(before, *this, status);
     if (status.isFatal()) this->restoreValues(before);
   }

@@ -97,7 +97,15 @@ struct synchronizedTasks : testing::Test {
   void reset(tAttributeKey<K> key) {
     tVector<iAttribute*> found;
     nKVQYAI100::getTimingAttributePtrList(&host(), {}, key, found, task->status);
-    for (iAttribute* attribute : found) nKVVIQ200::castToAttribute<tValueOf<K>>(attribute, task->status)->resetToDefaultAndCommit(task->status);
+    for (iAttribute* attribute : found) {
+      auto* typed = nKVVIQ200::castToAttribute<tValueOf<K>>(attribute, task->status);
+      if constexpr (std::is_same_v<tValueOf<K>, i32>)
+        if (auto* observed = dynamic_cast<nKVVIQ200::tAttributeObservable<i32>*>(attribute)) {
+          observed->setAllValuesAndCommit(i32{typed->getDefaultValue()}, task->status);
+          continue;
+        }
+      typed->resetToDefaultAndCommit(task->status);
+    }
     nKVQYAI100::setAttributeStateNotVerified(&host(), task->status);
   }
   void saveAndLoad() {  // what the user has set for the devices, into a new task
@@ -431,6 +439,7 @@ const tChange kChanges[] = {
     {"sampleTimestampTimescale", {kOVP4410, kOVP4450}, nullptr, setOnTask<kSampleClockTimestampTimescale, kDeviceTimescale>},
     {"startTimeAgainOpen", {kOVP4410, kOVP4450}, [](auto& test) { setOnTask<kStartTriggerType, kTime>(test); test.task->setTiming(kStartTriggerTime, {0, 3800000100}); },
      resetOnTask<kStartTriggerType>},
+    {"missingTimeTakenBack", {kOVP4410, kOVP4420}, setOnTask<kStartTriggerType, kTime>, resetOnTask<kStartTriggerType>},
     {"edgeTriggerTakenBack", {kOVP4410, kOVP4450}, triggerOnAnEdge, resetOnTask<kStartTriggerType>},
 
     // The same for the attributes of which the task has its own.
