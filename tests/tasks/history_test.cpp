@@ -5,8 +5,7 @@
 #include <set>
 #include <sstream>
 #include "comparison.h"
-#include "kvqyai/hostTest.h"
-#include "kvtoq/iSynchronizationStrategy.h"
+#include "kvtoq/iTask.h"
 
 namespace nHostTest {
 namespace {
