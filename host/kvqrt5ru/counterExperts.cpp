@@ -12,7 +12,7 @@ using nKVVIQ200::iChannelExpert, nKVVIQ200::tControlOperationAdder, nKVVUX100::c
 
 namespace {
 constexpr const char* kComponent = "kvqrt5ru";
-constexpr i32 kUnknownPhysicalChannel = -200170;
+constexpr i32 kUnknownPhysicalChannel = -200170, kValueNotSupported = -200077;
 constexpr i32 kRawFormatU32 = 5;
 constexpr u32 kPulseModeCount = 3;
 
@@ -113,6 +113,13 @@ void tCounterChannelExpert::compile(u32 streamID, u32 frameOffset, tStatus2& sta
 
 nKVQYEL200::iInputExpression* tCounterChannelExpert::getInputExpression(u32& changed, tStatus2& status) {
   if (status.isFatal() || !isInput()) return nullptr;
+  // Simulated counters only count. A module's channel makes its own measurement of that, but a user would take it for a frequency.
+  const bool isForModule = child && child->queryChannelExpertInterfaceChainToChild(classOf<iInputProviderExpert>(), status);
+  const auto& usage = attributes->get(kCounterUsage);
+  if (!isForModule && usage.getCoercedValue() != kCountEdges) {
+    usage.setStatusAndDescription(kValueNotSupported, status);
+    return nullptr;
+  }
   if (std::exchange(hasCountMoved, false)) changed = 1;
   return &count;
 }

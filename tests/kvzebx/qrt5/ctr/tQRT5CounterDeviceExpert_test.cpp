@@ -58,6 +58,13 @@ TEST_F(engineCounters, countThePulsesOfACable) {
   getNetworkChassis(world.chassis).isOnline = true;
 }
 
+TEST_F(engineCounters, giveNoCountForAFrequency) {  // the simulated device has nothing else
+  tCounterTask task(u"Dev1/_ctr1", kFrequency);
+  EXPECT_EQ(task.getTiming(kArmStartSource), u"PFI0");  // its settings can still be tried
+  task.read();
+  EXPECT_THAT(task.takeError(), StartsWith("-200077 43=property 6304"));
+}
+
 TEST_F(engineCounters, areNotWatchedOnAnotherHost) {
   tCounterTask task;
   task.task = tHiddenTask(u"Task", u"bench7", task.status);
