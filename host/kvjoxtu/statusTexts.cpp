@@ -57,7 +57,7 @@ constexpr tStatusText kTexts[] = {
     {-201497, "No range chosen for the calibration points"},
     {-201494, "Only one channel at a time in this range"},
     {-201485, "A calibration point lacks its reference value"},
-    {-201484, "No device takes a sync pulse"},
+    {-201484, "The first device makes no sync pulse; name a delta-sigma channel first"},
     {-201483, "No synchronization source"},
     {-201452, "Cable detection aborted"},
     {-201449, "Not a device port name"},

@@ -9,6 +9,8 @@ namespace {
 struct tMistakes : testing::Test {
   tMistakes() {
     network.addDevice(u"Dev1", 0x7945);
+    network.addDevice(u"Dev2", 0x7941);
+    network.addDevice(u"Dev3", 0x7943);
     network.open(task.status);
   }
   void setUp() {
@@ -75,5 +77,21 @@ TEST_F(tMistakes, WithValues) {
             "  Setting        what the channel measures\n"
             "  You asked for  thermocouple\n"
             "  It can be      voltage; current\n");
+}
+
+TEST_F(tMistakes, WithKindsOfDevices) {
+  task.add(u"Dev2Bank1/ai0");
+  setUp();
+  task.verify();
+  EXPECT_EQ(explain(),
+            "Error -201484: The first device makes no sync pulse; name a delta-sigma channel first\n"
+            "  Device         \"Dev2\"\n");
+  tInputTask bridge;
+  bridge.add(u"Dev3Bank1/ai0", kStrainGage);
+  bridge.set(kBridgeConfiguration, kQuarterBridge);
+  bridge.set(kExcitationValue, 10);
+  bridge.setClock(10000);
+  bridge.verify();
+  EXPECT_THAT(nKVQYAI100::explainError(bridge.status).c_str(), testing::HasSubstr("  Setting        excitation\n  Its value      10\n"));
 }
 }
