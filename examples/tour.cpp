@@ -159,8 +159,7 @@ std::string toText(const tVector<f64>& ranges) {
   return text;
 }
 std::string toText(const tVector<i32>& values) {
-  constexpr std::pair<i32, const char*> kNames[] = {
-      {kSampleClock, "by a sample clock"}, {kOnDemand, "on demand"}, {kDifferential, "differential"}, {kAC, "AC"}, {kDC, "DC"}};
+  constexpr std::pair<i32, const char*> kNames[] = {{kDifferential, "differential"}, {kAC, "AC"}, {kDC, "DC"}};
   std::string text;
   for (const i32 value : values) {
     const auto* name = std::ranges::find(kNames, value, &std::pair<i32, const char*>::first);
@@ -191,8 +190,7 @@ const tQuestion kBankQuestions[] = {{kDeviceInputSingleChannelRate, "Highest sam
                                     {kDeviceVoltageRanges, "Voltages", " V"},
                                     {kDeviceBridgeRanges, "Bridges", " V/V"},
                                     {kDeviceInputTerminalConfigurations, "Wiring of ai0"},
-                                    {kDeviceInputCouplings, "Coupling"},
-                                    {kDeviceInputTimingTypes, "Samples"}};
+                                    {kDeviceInputCouplings, "Coupling"}};
 
 class tTour {
  public:

@@ -52,7 +52,7 @@ class iSupportedSyncStrategies : public virtual tObject {
  public:
   virtual void getSupportedSyncStrategies(iItemAdder<tNString>& classNames, tStatus2& status) = 0;  // the preferred one first
 };
-// Gives the time of an event, such as `kSampleClockEvent`, of a running task. An event that the task doesn't have: -200452.
+// Gives the time of an event, such as `kSampleClockEvent`, of a running task. Not one of this kind of task: -200452; not enabled: -209842.
 class iWaitForValidTimestamp : public virtual tObject {
  public:
   virtual void waitForValidTimestamp(i32 event, f64 timeout, tJZTimeAbsolute& time, tStatus2& status) = 0;  // seconds; -1: without limit

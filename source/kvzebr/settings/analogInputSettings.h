@@ -40,7 +40,7 @@ struct tAIFrontEndChannelList {  // a scan
   tVector<tAIFrontEndChannelRecord> channels;  // in scan order
   i32 adcTimingCode = 0;
   u32 converterDelay = 0;  // ns
-  u32 isSlow = 0;          // the module converts slower than the chassis samples
+  u32 isSlow = 0;          // 1: a slow module that converts for each sample
   u32 timingDivider = 8;
   u32 isOrdinary = 0;  // no calibration runs
 };

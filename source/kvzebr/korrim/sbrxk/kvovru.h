@@ -24,9 +24,10 @@ typedef struct tJZGUID {
 
 // No function keeps a pointer or gives memory that the caller must free; only a routing session needs to be ended.
 // A status record goes in and out: with an error in it a function does nothing, a warning gives way to an error. It may be null.
+// So after an error a session is ended with a fresh record, or with null.
 // A code below 0 is an error, one above 0 a warning. The common ones:
 //   -200220  the host's configuration has no device or module of that name or GUID
-//   -201190  the device can't be reached
+//   -201190  the device can't be reached; from the two functions for resets -201250
 //   -200152  the module's EEPROM holds no valid header; also when a device's name, "Dev1", is given for a module's
 //   -229852  no such session; -229851 no such route in it; -224623 it has no routes; -224626 its routes are committed
 //    -50004  a pointer is null; -50352 no memory
@@ -64,12 +65,13 @@ void sendBrindleMessage(const char* device, uint8_t header, uint16_t word1, uint
 #ifdef __cplusplus
 // Into the room that `name` has reserved, as `getDeviceNameSize` tells; too little: -229862.
 void getDeviceNameByGUID(const tJZGUID* device, tWString* name, tStatusRecord* status);
-// Terminals by full names, "/Dev1/PFI0", or by device and local name, "PFI0". Not while the session is committed.
+// Terminals by full names, "/Dev1/PFI0", or by device and local name, "PFI0". Not while the session is committed. Only `commit` finds out
+// whether they exist.
 // `modifiers`: 0, or 2 to invert the signal. `route` takes the number for `removeRoute`; it may be null.
 void addRoute(uint32_t session, const tWString& source, const tWString& destination, uint32_t modifiers, uint32_t* route, tStatusRecord* status);
 void addRouteWithGUID(uint32_t session, const tJZGUID* sourceDevice, const tNString& source, const tJZGUID* destinationDevice,
                       const tNString& destination, uint32_t modifiers, uint32_t* route, tStatusRecord* status);
-// The full names of the terminals of all devices that answer. `selector` goes to the host as it is; the stand-in ignores it.
+// The full names of the terminals of all devices for which the host has a list. `selector` goes to the host as it is; the stand-in ignores it.
 void queryDUZTerminals(uint32_t selector, iTerminalCallback* callback, tStatusRecord* status);
 }
 #endif
