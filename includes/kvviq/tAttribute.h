@@ -172,7 +172,7 @@ class tAttribute : public tAttributeBase {
     setAllValues(defaultValue, status);
     if (!status.isFatal()) noteUser();
   }
-  void resetToDefaultAndCommit(tStatus2& status) {
+  virtual void resetToDefaultAndCommit(tStatus2& status) {  // what users call
     resetToDefault(status);
     invokeCommittalStrategy(status);
   }
@@ -321,15 +321,27 @@ class tAttributeObservable : public tAttribute<T> {
     const bool result = this->getCommittalStrategy() ? this->invokeCommittalStrategy(status) : hasChanged;
     return status.isFatal() ? this->restoreValues(before) : result;
   }
-  void setAllValuesAndCommit(const T& value, tStatus2& status) {  // a reset that tells the observer
+  void resetToDefaultAndCommit(tStatus2& status) override {
     tAttributeObservable before = *this;
+    before.checkAllocation(status);
+    this->resetToDefault(status);
+    tellObserver(before, status);
+    this->invokeCommittalStrategy(status);
+  }
+  void setAllValuesAndCommit(const T& value, tStatus2& status) {  // setAllValues that tells the observer
+    tAttributeObservable before = *this;
+    before.checkAllocation(status);
     this->setAllValues(value, status);
-    if (!status.isFatal()) this->noteUser();
-    if (observer && !status.isFatal()) observer->attributeChanged(before, *this, status);
-    if (status.isFatal()) this->restoreValues(before);
+    tellObserver(before, status);
   }
 
  private:
+  void tellObserver(tAttributeObservable& before, tStatus2& status) {  // who refuses the change undoes it
+    if (status.isFatal()) return;
+    if (observer) observer->attributeChanged(before, *this, status);
+    if (status.isFatal()) this->restoreValues(before);
+  }
+
   iAttributeObserver* observer = nullptr;
 };
 

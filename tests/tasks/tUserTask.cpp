@@ -141,11 +141,6 @@ void tUserTask::reset(const tChoice& choice, std::size_t channel, tStatus2& stat
     for (iAttribute* attribute : find(choice.scope, choice.id, channel)) {
       auto* typed = nKVVIQ200::castToAttribute<T>(attribute, status);
       if (status.isFatal()) return;
-      if constexpr (std::is_same_v<T, i32> || std::is_same_v<T, f64> || std::is_same_v<T, tCIWString>)
-        if (auto* observed = dynamic_cast<nKVVIQ200::tAttributeObservable<T>*>(attribute)) {
-          observed->setAllValuesAndCommit(T(typed->getDefaultValue()), status);
-          continue;
-        }
       typed->resetToDefaultAndCommit(status);
     }
   };

@@ -147,7 +147,7 @@ void tBRXChassisAITimingExpert::withdrawChoices(tStatus2& status) {
   if (timebase.referenceSource.getState() != nKVVIQ200::kStateExpert) chosenReferenceRate.withdraw(timebase.referenceRate, status);
   timebase.chosenRate.resetToDefault(status);
   timebase.chosenTerminal.resetToDefault(status);
-  restoreRequestedValues(status, sampleClock.edge, pulseType);
+  restoreRequestedValues(status, timebase.referenceRate, timebase.referenceSource, sampleClock.edge, pulseType);
   for (auto* module : withChannels(kReferenceClocked))  // the longest filter of the last analysis may be gone
     if (auto* filter = attributeOf(*module, kFilterDelay, status); filter && !isSetByUser(*filter)) filter->resetToDefault(status);
   if (!isPerChannelMode) return;

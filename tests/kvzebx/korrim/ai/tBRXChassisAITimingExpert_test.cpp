@@ -161,6 +161,12 @@ TEST(ChassisAITiming, TakesAReferenceClockFromOutsideOnceItKnowsItsRate) {
   ASSERT_EQ(task.start(), 0) << task.takeError();
   EXPECT_EQ(task.getTiming(kSampleRate), 1250.0);  // from the bank's own oscillator, which the reference only steers
   EXPECT_TRUE(isConnected("/Dev1/PFI0 > /Dev1/Slot1/ExportOversample")) << listConnections();
+
+  tAcquisition changed;
+  prepare(changed);
+  EXPECT_EQ(changed.getTiming(kReferenceTimebaseRate), 12.8e6);
+  changed.setTiming(kReferenceTimebaseSource, u"100kHzTimebase");
+  EXPECT_EQ(changed.getTiming(kReferenceTimebaseRate), 0.0);  // as in a new task: not the rate of the clock that it has left
 }
 
 TEST(ChassisAITiming, GeneratesTheSyncPulseUnlessALineIsNamed) {

@@ -97,15 +97,7 @@ struct synchronizedTasks : testing::Test {
   void reset(tAttributeKey<K> key) {
     tVector<iAttribute*> found;
     nKVQYAI100::getTimingAttributePtrList(&host(), {}, key, found, task->status);
-    for (iAttribute* attribute : found) {
-      auto* typed = nKVVIQ200::castToAttribute<tValueOf<K>>(attribute, task->status);
-      if constexpr (std::is_same_v<tValueOf<K>, i32>)
-        if (auto* observed = dynamic_cast<nKVVIQ200::tAttributeObservable<i32>*>(attribute)) {
-          observed->setAllValuesAndCommit(i32{typed->getDefaultValue()}, task->status);
-          continue;
-        }
-      typed->resetToDefaultAndCommit(task->status);
-    }
+    for (iAttribute* attribute : found) nKVVIQ200::castToAttribute<tValueOf<K>>(attribute, task->status)->resetToDefaultAndCommit(task->status);
     nKVQYAI100::setAttributeStateNotVerified(&host(), task->status);
   }
   void saveAndLoad() {  // what the user has set for the devices, into a new task
