@@ -1,6 +1,7 @@
 #include "watchdogSupervisors.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace nHostTest {
 namespace {
@@ -9,8 +10,9 @@ constexpr f64 kTimebaseRate = 40e6;  // Hz
 }
 
 void tWatchdogSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) {
-  if (code == nKVWAJ100::kControlStart || code == kClearExpiration) hasExpired = false;
-  if (code == nKVWAJ100::kControlStart || code == kClearExpiration || code == kFeed) silence = 0;
+  const bool endsExpiration = code == kClearExpiration && hasExpired;
+  if (code == nKVWAJ100::kControlStart || endsExpiration) hasExpired = false;
+  if (code == nKVWAJ100::kControlStart || endsExpiration || code == kFeed) silence = 0;
   if (code == kHasExpired) reply.writeU32(hasExpired, status);
   if (code == kBeginStates) {  // the states of an earlier reservation are void
     lines.clear();
@@ -35,7 +37,7 @@ void tWatchdogSupervisor::passTime(f64 seconds) {
   const u64 timeout = getMarked("timeout");  // 0: none
   if (!isRunning() || hasExpired || timeout == 0) return;
   silence += seconds;
-  if (silence * kTimebaseRate >= static_cast<f64>(timeout)) expire();
+  if (std::round(silence * kTimebaseRate) >= static_cast<f64>(timeout)) expire();  // a sum of short times is rarely exact
 }
 
 void tWatchdogSupervisor::expire() {

@@ -195,6 +195,13 @@ TEST_F(aWatchdog, expiresUnlessItIsFed) {
   task->reserve(status);
   EXPECT_EQ(expiresAfter(1), 0u);  // not started
   task->start(status);
+  for (int i = 0; i < 9; ++i) EXPECT_EQ(expiresAfter(0.05), 0u) << i;
+  EXPECT_EQ(expiresAfter(0.05), 1u);  // though the sum is a little less than 0.5
+  actions->watchdogControl471(status);
+  EXPECT_EQ(expiresAfter(0.375), 0u);
+  actions->watchdogControl471(status);  // nothing to clear, and it doesn't feed
+  EXPECT_EQ(expiresAfter(0.125), 1u);
+  actions->watchdogControl471(status);
   EXPECT_EQ(expiresAfter(0.375), 0u);
   actions->watchdogControl470(status);
   EXPECT_EQ(expiresAfter(0.375), 0u);
