@@ -114,6 +114,7 @@ void tTaskChannels::create(const tWString& physicalChannels, i32 usageType, i32 
   for (const tCIWString& name : names) {
     tCIWString device, channel;
     parseNameToComponentsW(name, device, channel, status);
+    if (device.empty() || channel.empty()) setNamedCode(status, kUnknownPhysicalChannel, kComponent, kUsageChannelName, name);
     if (!isGrouped || wanted.empty()) wanted.push_back({isGrouped ? tCIWString(physicalChannels) : name, device, {}});
     wanted.checkAllocation(status);
     if (status.isFatal()) return;

@@ -34,6 +34,10 @@ TEST_F(tMistakes, WithNames) {
             "  Channel        \"Dev1Bank1/ai4\"\n");
   task.add(u"Dev1/ai0");
   EXPECT_THAT(explain(), testing::EndsWith("  Channel        \"Dev1/ai0\"\n"));
+  for (const std::string name : {"ai0", "Dev1Bank1", "Dev1Bank1/"}) {
+    task.add(toWide(name.c_str()));
+    EXPECT_THAT(explain(), testing::AllOf(testing::StartsWith("Error -200170"), testing::EndsWith("  Channel        \"" + name + "\"\n")));
+  }
   task.add(u"Dev9Bank1/ai0");
   EXPECT_EQ(explain(),
             "Error -200220: No such device or module\n"
