@@ -9,7 +9,7 @@ struct tStatusText {
 };
 constexpr tStatusText kTexts[] = {
     {-299003, "The device has no such terminal; the lines of an Orvel device are PFI0 to PFI7"},
-    {-299002, "Another task has this hardware; stop and unreserve it first"},
+    {-299002, "Taken by another task, which must unreserve it first, or by another setting of this task"},
     {-299001, "Not done when the time was up"},
     {-229862, "Name longer than the room that was reserved for it"},
     {-229852, "No such session"},
@@ -57,7 +57,7 @@ constexpr tStatusText kTexts[] = {
     {-201497, "No range chosen for the calibration points"},
     {-201494, "Only one channel at a time in this range"},
     {-201485, "A calibration point lacks its reference value"},
-    {-201484, "The first device makes no sync pulse; name a delta-sigma channel first"},
+    {-201484, "The first device makes no sync pulse; name a channel of an OV-P4410 or OV-P4450 first"},
     {-201483, "No synchronization source"},
     {-201452, "Cable detection aborted"},
     {-201449, "Not a device port name"},
@@ -194,7 +194,7 @@ constexpr tStatusText kTexts[] = {
     {-200308, "Timebase source and rate disagree"},
     {-200306, "Too many samples"},
     {-200265, "No module owns the source"},
-    {-200262, "Needs hardware timing"},
+    {-200262, "Needs a sample clock"},
     {-200260, "Transfer mechanism, buffer size and timing contradict"},
     {-200257, "Shared excitation set differently"},
     {-200254, "Arm-start line not usable"},

@@ -9,8 +9,8 @@ namespace {
 struct tMistakes : testing::Test {
   tMistakes() {
     network.addDevice(u"Dev1", 0x7945);
-    network.addDevice(u"Dev2", 0x7941);
-    network.addDevice(u"Dev3", 0x7943);
+    network.addDevice(u"Oven", 0x7941);
+    network.addDevice(u"Beam", 0x7943);
     network.open(task.status);
   }
   void setUp() {
@@ -51,6 +51,29 @@ TEST_F(tMistakes, WithNames) {
             "  Device         \"Dev9\"\n");
 }
 
+TEST_F(tMistakes, WithTakenHardware) {
+  setUp();
+  task.setTiming(kStartTriggerType, kDigitalEdge);
+  task.setTiming(kStartTriggerSource, u"PFI0");
+  for (const auto& exports : {kSampleClockExports, kStartTriggerExports}) task.setTiming(exports, {u"PFI1"});
+  task.run(&nKVTOQ100::iTask::start);
+  EXPECT_EQ(explain(),
+            "Error -299002: Taken by another task, which must unreserve it first, or by another setting of this task\n"
+            "  Hardware       \"/Dev1/PFI1\"\n");
+}
+
+TEST_F(tMistakes, WithSeveralDevices) {
+  task.add(u"OvenBank1/ai0");
+  task.add(u"Dev1Bank1/ai0");
+  task.verify();
+  EXPECT_EQ(explain(), "Error -200262: Needs a sample clock\n");
+  task.setClock(1000);
+  task.verify();
+  EXPECT_EQ(explain(),
+            "Error -201484: The first device makes no sync pulse; name a channel of an OV-P4410 or OV-P4450 first\n"
+            "  Device         \"Oven\"\n");
+}
+
 TEST_F(tMistakes, WithValues) {
   setUp();
   task.set(kInputMinimum, -50);
@@ -81,21 +104,26 @@ TEST_F(tMistakes, WithValues) {
             "  Setting        what the channel measures\n"
             "  You asked for  thermocouple\n"
             "  It can be      voltage; current\n");
+  task.task.addChannels(u"Dev1Bank1/ai1", kVoltage, kAnalogInput, task.status);  // type and usage changed places
+  EXPECT_EQ(explain(),
+            "Error -200077: Value not supported or outside its range\n"
+            "  Setting        type of the channel\n"
+            "  You asked for  voltage\n"
+            "  It can be      analog input\n");
 }
 
-TEST_F(tMistakes, WithKindsOfDevices) {
-  task.add(u"Dev2Bank1/ai0");
-  setUp();
+TEST_F(tMistakes, WithABridge) {
+  task.add(u"BeamBank1/ai0", kStrainGage);
+  task.set(kBridgeConfiguration, kQuarterBridge);
+  task.set(kExcitationValue, 10);
+  task.setClock(10000);
   task.verify();
   EXPECT_EQ(explain(),
-            "Error -201484: The first device makes no sync pulse; name a delta-sigma channel first\n"
-            "  Device         \"Dev2\"\n");
-  tInputTask bridge;
-  bridge.add(u"Dev3Bank1/ai0", kStrainGage);
-  bridge.set(kBridgeConfiguration, kQuarterBridge);
-  bridge.set(kExcitationValue, 10);
-  bridge.setClock(10000);
-  bridge.verify();
-  EXPECT_THAT(nKVQYAI100::explainError(bridge.status).c_str(), testing::HasSubstr("  Setting        excitation\n  Its value      10\n"));
+            "Error -201298: Conflicting attributes\n"
+            "  Setting        resistance of the bridge\n"
+            "  Its value      350\n"
+            "  Setting        excitation\n"
+            "  Its value      10\n"
+            "  Channel        \"BeamBank1/ai0\"\n");
 }
 }
