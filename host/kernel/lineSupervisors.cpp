@@ -39,6 +39,7 @@ void readLines(tSimulatedHost& host, u64 primitiveID, std::span<u8> bytes) {
 }
 
 u64 tDigitalStreamSupervisor::read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) {
+  checkTask(status);
   const std::lock_guard lock(host->mutex);
   const auto* settings = getSettings<nKVJWR100::tDigStreamSettings>();
   if (status.isFatal() || !settings) return 0;
@@ -48,6 +49,7 @@ u64 tDigitalStreamSupervisor::read(void* frames, u32 frameSize, u64 frameCount, 
 }
 
 void tDigitalStreamSupervisor::write(u32 frameCount, u32, const tVector<u16>& codes, u32, tStatus2& status) {
+  checkTask(status);
   const std::lock_guard lock(host->mutex);
   const auto* settings = getSettings<nKVJWR100::tDigStreamSettings>();
   if (!settings || u64{frameCount} * settings->width > codes.size() * sizeof(u16)) status.setCode(kStatusUnexpected, kComponent);
@@ -83,6 +85,7 @@ void tChangeDetectionSupervisor::noteChange(i32 port, u32 linesBefore, u32 lines
 }
 
 u64 tChangeDetectionSupervisor::read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) {
+  checkTask(status);
   const std::lock_guard lock(host->mutex);
   if (status.isFatal() || frameSize == 0) return 0;
   frameCount = std::min<u64>(frameCount, samples.size() / frameSize);

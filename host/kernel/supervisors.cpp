@@ -271,7 +271,7 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
     tKernelSupervisor::reserve(status);
   }
   u64 read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) override {
-    tSimulatedHost::checkReachable(findSourceDevice(), status);
+    checkTask(status);
     if (status.isFatal()) return 0;
     std::function<void(u64, u8*, u32)> makeSample;
     bool isScanNew = false;
@@ -297,8 +297,6 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
       rate = getSampleRate();
       secondsSinceStart = static_cast<f64>(readClock() - source->getStartTime().value_or(0)) / 1e9;
     }
-    scan->checkBanks(status);
-    if (status.isFatal()) return 0;
     if (isScanNew) scan->findSteps();
     u8* frame = static_cast<u8*>(frames);
     for (u64 i = first; i < first + frameCount; ++i, frame += frameSize)
@@ -318,11 +316,6 @@ class tInputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iInp
   virtual f64 getSampleRate() const { return 0; }  // Hz; 0: on demand
 
  private:
-  tGUID findSourceDevice() const {
-    const std::lock_guard lock(host->mutex);
-    const tKernelSupervisor* source = findSource();
-    return source ? source->getDevice() : tGUID();
-  }
   u64 next = 0;
   u32 startCount = 0;
   std::optional<tAnalogScan> scan;
@@ -363,6 +356,7 @@ class tOutputStreamSupervisor : public tKernelSupervisor, public nKVQYRL100::iOu
   using tKernelSupervisor::tKernelSupervisor;
   nKVQYRL100::iOutputStream* getOutputStream(tStatus2& status) override { return status.isFatal() ? nullptr : this; }
   void write(u32, u32, const tVector<u16>& codes, u32, tStatus2& status) override {
+    checkTask(status);
     if (status.isFatal()) return;
     const std::lock_guard lock(host->mutex);
     if (tWatchdogSupervisor* keeper = findKeeper(*host, *this)) return keeper->keepCodes(codes, status);

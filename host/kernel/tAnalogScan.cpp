@@ -90,14 +90,6 @@ void tAnalogScan::findSteps() {
   }
 }
 
-void tAnalogScan::checkBanks(tStatus2& status) const {
-  const tGUID* last = nullptr;
-  for (const tConverter& converter : converters) {  // those of a bank stand together
-    if (!last || converter.bank != *last) tSimulatedHost::checkReachable(converter.bank, status);
-    last = &converter.bank;
-  }
-}
-
 void tAnalogScan::takeInputs(tSimulatedHost& host) {
   for (tConverter& converter : converters) {
     if (converter.bank.isNull()) continue;

@@ -8,8 +8,7 @@ class tAnalogScan {
  public:
   void collect(const tSimulatedHost& host, const tKernelSupervisor& subsystem);  // with the host locked; any other supervisor has no channels
   void findSteps();                                                              // then without the lock: it asks the configuration
-  void takeInputs(tSimulatedHost& host);    // with the host locked, before each read: signals may change while a task runs
-  void checkBanks(tStatus2& status) const;  // without the lock, before each conversion: a bank that is gone gives no samples
+  void takeInputs(tSimulatedHost& host);  // with the host locked, before each read: signals may change while a task runs
   bool isEmpty() const { return converters.empty(); }
   void convert(f64 seconds, std::span<u8> frame) const;
 

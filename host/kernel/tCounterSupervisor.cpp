@@ -20,7 +20,7 @@ void tCounterSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatu
 }
 
 u64 tCounterSupervisor::read(void* frames, u32 frameSize, u64 frameCount, f64, tStatus2& status) {
-  tSimulatedHost::checkReachable(getDevice(), status);
+  checkTask(status);
   const std::lock_guard lock(host->mutex);
   if (status.isFatal() || !isRunning()) return 0;
   for (const tKernelSupervisor* other : host->supervisors) {

@@ -86,6 +86,7 @@ std::optional<tResource> tKernelSupervisor::findResource() const {
 void tKernelSupervisor::connect(nKVWAJ100::iSupervisorLookup& lookup, tStatus2&) {
   const std::lock_guard lock(host->mutex);
   runtime = &lookup;
+  taskDevices.clear();
 }
 void tKernelSupervisor::disconnect(tStatus2&) {
   const std::lock_guard lock(host->mutex);
@@ -163,6 +164,18 @@ void tKernelSupervisor::answer(u32 code, tBlock& request, tBlock& reply, tStatus
     case kInputDivisor:
       reply.writeU32(isRunning(), status);
   }
+}
+
+void tKernelSupervisor::checkTask(tStatus2& status) {
+  if (taskDevices.empty()) {
+    const std::lock_guard lock(host->mutex);
+    for (const tKernelSupervisor* other : host->supervisors) {
+      if (other->runtime != runtime) continue;
+      taskDevices.insert(other->device);
+      for (const auto& identifier : other->fields.identifiers) taskDevices.insert(identifier.device.value);
+    }
+  }
+  for (const tGUID& one : taskDevices) tSimulatedHost::checkReachable(one, status);
 }
 
 i64 tKernelSupervisor::readClock() {

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <set>
 
 #include "kernel/wireForms.h"
 #include "tSimulatedHost.h"
@@ -57,7 +58,8 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
  protected:
   virtual std::span<const tRequestForm> getOwnRequests() const { return {}; }
   virtual void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status);  // with the host locked
-  static i64 readClock();                                                           // ns since 1970
+  void checkTask(tStatus2& status);  // without the lock: an error when one of the task's devices or modules is gone
+  static i64 readClock();            // ns since 1970
 
   const std::shared_ptr<tSimulatedHost> host;
 
@@ -75,6 +77,7 @@ class tKernelSupervisor : public nKVWAJ100::iPrimitiveSupervisor {  // takes all
   u32 index = kAllOnes;  // of the identifier that names the device
   const nKVWAJ100::iSupervisorLookup* runtime = nullptr;
   std::optional<tResource> taken;
+  std::set<tGUID> taskDevices;  // all that its runtime names, modules too; filled when it is first needed
   bool hasStarted = false, hasStopped = false;
   u32 startCount = 0;
   i64 startTime = 0;

@@ -70,6 +70,17 @@ TEST_P(aTask, tellsOfEachRequestThatFails) {
   if (std::getenv("KV_FULL_SWEEPS")) std::printf("%s: %u failures of requests tried\n", GetParam().name, tried);
 }
 
+TEST_P(aTask, transfersNothingWithoutAModule) {
+  if (GetParam().channelType == tTaskKind::kWatchdog) GTEST_SKIP();
+  tStatus2 status;
+  goUp(status);
+  ASSERT_EQ(describe(status), "0");
+  getNetworkChassis(rig.devices.front().device).slots.clear();
+  task->transfer(status);
+  const bool isOnModule = rig.kind.channels.front().name.find(u"Bank") != tWString::npos;
+  EXPECT_EQ(describe(status), isOnModule ? "-200324" : "0");
+}
+
 TEST_P(aTask, tellsOfLackOfMemoryOnItsWayUp) {
   const auto work = [&](tStatus2& status) { goUp(status); };
   const auto observe = [&] { return describe(task->tellState()); };
