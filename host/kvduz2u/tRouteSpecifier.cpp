@@ -4,11 +4,11 @@
 #include <memory>
 #include <mutex>
 #include "kvduz/iTerminalUtilities.h"
+#include "kvduz/terminals.h"
 #include "kvgufu/hostTest.h"
 #include "kvjoxt/hardwareErrors.h"
 #include "kvjoxt/reportables.h"
 #include "kvjoxt/setNamedCode.h"
-#include "terminals.h"
 
 namespace nKVDUZ220 {
 using nKVJOXT100::tStatus2;

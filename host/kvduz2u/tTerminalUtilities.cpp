@@ -5,11 +5,11 @@
 #include <mutex>
 #include "kernel/simulatedProducts.h"
 #include "kvduz/iTerminalUtilities.h"
+#include "kvduz/terminals.h"
 #include "kvduz/topography.h"
 #include "kvjoxt/hardwareErrors.h"
 #include "kvjoxt/setNamedCode.h"
 #include "kvzodcf/tZODConfiguration.h"
-#include "terminals.h"
 
 namespace nKVDUZ220 {
 using nKVJOXT100::tLocalStatus;

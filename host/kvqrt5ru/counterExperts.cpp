@@ -1,6 +1,7 @@
 #include "kvqrt5x/counterExperts.h"
 #include <algorithm>
 #include "counterAttributes.h"
+#include "kvduz/terminals.h"
 #include "kvqrt5r/tCounterSettings.h"
 #include "kvvux/tClass.h"
 #include "kvzodcf/tZODConfiguration.h"
@@ -29,6 +30,14 @@ T* createIfRegistered(const char* className, tStatus2& status) {
 
 iAttribute* findIn(const std::unique_ptr<tCounterAttributes>& attributes, u32 id, tStatus2& status) {
   return attributes && !status.isFatal() ? attributes->find(id) : nullptr;
+}
+
+// These counters make no routes, which would tell of a terminal that the device lacks.
+void checkTerminal(const tCounterDevice& device, const tCIWString& terminal, tStatus2& status) {
+  if (terminal.empty() || terminal == u"OnboardClock") return;
+  const tCIWString full = terminal.starts_with(u"/") ? terminal : tCIWString(u"/" + device.name + u"/" + terminal);
+  full.checkAllocation(status);
+  nKVDUZ220::checkTerminal(full, status);
 }
 
 std::nullptr_t refuse(tStatus2& status) {
@@ -103,6 +112,7 @@ void tCounterChannelExpert::compile(u32 streamID, u32 frameOffset, tStatus2& sta
     settings.pulseCount = attributes->get(kPulseFirstTicks).getCoercedValue();
   }
   settings.checkAllocation(status);
+  checkTerminal(*parameters.device, settings.terminal, status);
   if (status.isFatal()) return;
   if (isAdded)
     parameters.device->task->updatePrimitiveSettings(settings, inKernel(), 1, status);
@@ -175,6 +185,13 @@ void tCounterTimingExpert::compile(tStatus2& status) {
   attributes->get(kSampleClockTerminal).setCoercedValue(first->getTerminal("SampleClock"), status);
   attributes->get(kStartTriggerTerminal).setCoercedValue(first->getTerminal("StartTrigger"), status);
   attributes->get(kArmStartTerminal).setCoercedValue(first->getTerminal("ArmStartTrigger"), status);
+
+  const auto checkSource = [&](tAttributeKey<tCIWString> source, auto typeKey, i32 typeWithSource) {
+    if (attributes->get(typeKey).getCoercedValue() == typeWithSource) checkTerminal(*device, attributes->get(source).getCoercedValue(), status);
+  };
+  checkSource(kSampleClockSource, kSampleTimingType, kSampleClock);
+  checkSource(kStartTriggerSource, kStartTriggerType, kDigitalEdge);
+  checkSource(kArmStartSource, kArmStartType, kDigitalEdge);
 
   u32 streamID = kAllOnes, frameOffset = 0;  // the first input carries the counts of all
   for (tCounterChannelExpert* channel : device->channels) {

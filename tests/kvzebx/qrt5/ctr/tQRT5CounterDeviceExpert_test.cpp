@@ -1,6 +1,7 @@
 // The counters that every device of the family has in its timing engine.
 #include <gmock/gmock.h>
 #include <thread>
+#include "describeStatus.h"
 #include "kvnuhsapi/hostTest.h"
 #include "kvqrt5r/tCounterSettings.h"
 #include "lackOfMemory.h"
@@ -63,6 +64,24 @@ TEST_F(engineCounters, giveNoCountForAFrequency) {  // the simulated device has 
   EXPECT_EQ(task.getTiming(kArmStartSource), u"PFI0");  // its settings can still be tried
   task.read();
   EXPECT_THAT(task.takeError(), StartsWith("-200077 43=property 6304"));
+}
+
+TEST_F(engineCounters, refuseTerminalsThatTheDeviceLacks) {
+  for (const auto& [terminal, result] :
+       {std::pair(u"PFI99", "-299003 5=/Dev1/PFI99"), {u"/Dev1/Nowhere", "-299003 5=/Dev1/Nowhere"}, {u"pfi7", "0"}}) {
+    tCounterTask input(u"Dev1/_ctr1"), output(u"Dev1/_ctr0", kPulseOutputTicks, kCounterOutput), armed(u"Dev1/_ctr2"), clocked(u"Dev1/_ctr3");
+    input.set(kCountInput.terminal, terminal);
+    output.set(kPulseOutputTerminal, terminal);
+    armed.setTiming(kArmStartSource, terminal);
+    EXPECT_EQ(refusal(armed), "0");  // there is no arm start
+    armed.setTiming(kArmStartType, kDigitalEdge);
+    clocked.setClock(1000);
+    clocked.setTiming(kSampleClockSource, terminal);
+    for (tCounterTask* task : {&input, &output, &armed, &clocked}) {
+      task->verify();
+      EXPECT_THAT(describe(std::exchange(task->status, {})), StartsWith(result));
+    }
+  }
 }
 
 TEST_F(engineCounters, areNotWatchedOnAnotherHost) {
