@@ -10,6 +10,7 @@ struct tMistakes : testing::Test {
   tMistakes() {
     network.addDevice(u"Dev1", 0x7945);
     network.addDevice(u"Oven", 0x7941);
+    network.addDevice(u"Stove", 0x7941);
     network.addDevice(u"Beam", 0x7943);
     network.open(task.status);
   }
@@ -49,6 +50,39 @@ TEST_F(tMistakes, WithNames) {
   EXPECT_EQ(explain(),
             "Error -200220: No such device or module\n"
             "  Device         \"Dev9\"\n");
+}
+
+TEST_F(tMistakes, WithTriggers) {
+  task.setTiming(kSampleRate, 1000);
+  EXPECT_EQ(explain(),
+            "Error -200452: The task has no such setting; many come only with its channels\n"
+            "  Setting        sample rate\n");
+  setUp();
+  task.setTiming(kStartTriggerType, kAnalogEdge);
+  task.setTiming(kStartAnalogSource, u"Dev1Bank1/ai0");
+  task.verify();
+  EXPECT_EQ(explain(),
+            "Error -200265: No bank of the task detects an analog trigger on this source\n"
+            "  Setting        source of the start trigger\n"
+            "  Its value      \"Dev1Bank1/ai0\"\n"
+            "  It can be      -\n"
+            "  Device         \"Dev1\"\n");
+
+  constexpr char kNoEdges[] = "Error -201483: Without a sync cable these devices can't share an edge; together they start at once or at a time\n";
+  const auto tryEdge = [&](const tWString& first, auto type, auto source) {
+    tInputTask two(first);
+    two.add(u"StoveBank1/ai0");
+    two.setClock(1000);
+    two.setTiming(kSampleMode, kFinite);
+    two.setTiming(type, kDigitalEdge);
+    two.setTiming(source, u"PFI0");
+    two.run(&nKVTOQ100::iTask::start);
+    return std::string(nKVQYAI100::explainError(two.status).c_str());
+  };
+  EXPECT_EQ(tryEdge(u"OvenBank1/ai0", kStartTriggerType, kStartTriggerSource), kNoEdges);
+  EXPECT_EQ(tryEdge(u"OvenBank1/ai0", kReferenceTriggerType, kReferenceTriggerSource), kNoEdges);
+  EXPECT_EQ(tryEdge(u"Dev1Bank1/ai0", kStartTriggerType, kStartTriggerSource), "Error 0: \n");
+  EXPECT_EQ(tryEdge(u"Dev1Bank1/ai0", kReferenceTriggerType, kReferenceTriggerSource), "Error 0: \n");
 }
 
 TEST_F(tMistakes, WithTakenHardware) {
