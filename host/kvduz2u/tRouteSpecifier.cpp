@@ -52,20 +52,6 @@ void checkLines(const tRoute& wanted, tStatus2& status) {
   }
 }
 
-tCIWString qualify(const tCIWString& terminal, const tGUID& device, tStatus2& status) {
-  terminal.checkAllocation(status);
-  tCIWString qualified;
-  if (terminal == u"Software") {  // no device has it
-    qualified = terminal;
-    qualified.checkAllocation(status);
-    return qualified;
-  }
-  iTerminalUtilities* terminals = tTerminalUtilitiesFactory::createTerminalUtilities(status);
-  if (terminals) terminals->expandTerminalName(terminal, device, qualified, status);
-  tTerminalUtilitiesFactory::destroyTerminalUtilities(terminals, status);
-  return qualified;
-}
-
 // Tells which attribute a failed route has its terminal from.
 void nameAttribute(i32 attributeID, tStatus2& status) {
   if (!status.isFatal() || attributeID == -1) return;
@@ -172,11 +158,11 @@ void tRouteSpecifier::initialize(iPrimitiveSettingsManager* settingsManager, tSt
 void tRouteSpecifier::setDefaultDevice(const tGUID& device, tStatus2& status) { keep(route.defaultDevice, device, status); }
 void tRouteSpecifier::setSource(const tCIWString& terminal, tStatus2& status) { keep(route.source, terminal, status); }
 void tRouteSpecifier::setSource(const tGUID& device, const tNString& localName, tStatus2& status) {
-  setSource(qualify(toWide(localName), device, status), status);
+  setSource(getFullTerminalName(toWide(localName), device, status), status);
 }
 void tRouteSpecifier::setDestination(const tCIWString& terminal, tStatus2& status) { setDestinations({terminal}, status); }
 void tRouteSpecifier::setDestination(const tGUID& device, const tNString& localName, tStatus2& status) {
-  setDestination(qualify(toWide(localName), device, status), status);
+  setDestination(getFullTerminalName(toWide(localName), device, status), status);
 }
 void tRouteSpecifier::setDestinations(const tVector<tCIWString>& terminals, tStatus2& status) { keep(route.destinations, terminals, status); }
 void tRouteSpecifier::setSignalModifiers(u32 modifiers, tStatus2& status) { keep(route.signalModifiers, modifiers, status); }
@@ -201,13 +187,13 @@ void tRouteSpecifier::compile(tStatus2& status) {
   settings.route.destinations.clear();
   settings.setRuntimePrimitiveID(route.runtimePrimitiveID, status);
 
-  settings.route.source = qualify(route.source, route.defaultDevice, status);
+  settings.route.source = getFullTerminalName(route.source, route.defaultDevice, status);
   if (settings.route.source.empty()) status.setCode(kStatusMissing, kComponent);
   checkTerminal(settings.route.source, status);
   nameAttribute(route.sourceAttribute, status);
   if (status.isFatal()) return;
   for (const tCIWString& destination : route.destinations) {
-    const tCIWString qualified = qualify(destination, route.defaultDevice, status);
+    const tCIWString qualified = getFullTerminalName(destination, route.defaultDevice, status);
     if (!qualified.empty()) checkTerminal(qualified, status);
     if (!qualified.empty()) settings.route.destinations.push_back(qualified);
     if (route.errorOnIdenticalTerminals && qualified == settings.route.source) status.setCode(kStatusUnexpected, kComponent);

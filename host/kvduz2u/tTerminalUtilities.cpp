@@ -152,6 +152,16 @@ static bool isTerminalOfFamily(const tGUID& device, const tNString& localName, t
   return known.empty() || std::ranges::any_of(known, [&](const tNString& name) { return gufStriCmp(name.c_str(), localName.c_str()) == 0; });
 }
 
+tCIWString getFullTerminalName(const tCIWString& terminal, const tGUID& device, tStatus2& status) {
+  tCIWString full;
+  if (terminal == u"Software")
+    full = terminal;
+  else if (!status.isFatal())
+    tTerminalUtilities().expandTerminalName(terminal, device, full, status);
+  full.checkAllocation(status);
+  return full;
+}
+
 void checkTerminal(const tCIWString& terminal, tStatus2& status) {
   if (!terminal.starts_with(u"/")) return;  // "Software"
   tGUID device;

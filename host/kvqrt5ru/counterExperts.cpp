@@ -32,12 +32,10 @@ iAttribute* findIn(const std::unique_ptr<tCounterAttributes>& attributes, u32 id
   return attributes && !status.isFatal() ? attributes->find(id) : nullptr;
 }
 
-// These counters make no routes, which would tell of a terminal that the device lacks.
+// For inputs, clocks and triggers: they make no routes, which would tell of a terminal that the device lacks.
 void checkTerminal(const tCounterDevice& device, const tCIWString& terminal, tStatus2& status) {
-  if (terminal.empty() || terminal == u"OnboardClock") return;
-  const tCIWString full = terminal.starts_with(u"/") ? terminal : tCIWString(u"/" + device.name + u"/" + terminal);
-  full.checkAllocation(status);
-  nKVDUZ220::checkTerminal(full, status);
+  if (!terminal.empty() && terminal != u"OnboardClock")
+    nKVDUZ220::checkTerminal(nKVDUZ220::getFullTerminalName(terminal, device.guid, status), status);
 }
 
 std::nullptr_t refuse(tStatus2& status) {
@@ -52,6 +50,7 @@ tCounterChannelExpert::tCounterChannelExpert(const tCounterChannelParameters& pa
 
 tCounterChannelExpert::~tCounterChannelExpert() {
   tStatus2 dropped;  // nobody is left to hear of it
+  pulsesRoute.release(dropped);
   if (primitiveID != kAllOnes) parameters.device->task->releaseRuntimePrimitiveID(primitiveID, dropped);
 }
 
@@ -61,6 +60,8 @@ void tCounterChannelExpert::initialize(tStatus2& status) {
   attributes = tCounterAttributes::create(tCounterAttributes::kOfChannel, device.task, status);
   if (!attributes) return;
   primitiveID = device.task->createRuntimePrimitiveID(status);
+  pulsesRoute.initialize(device.task, status);
+  pulsesRoute.setDefaultDevice(device.guid, status);
   attributes->get(kPhysicalChannel).setAllValues(device.name + formatWide("/_ctr%u", parameters.counter), status);
   if (!device.initializer) return;
   device.initializer->initializeChannelAttributes(nullptr, nullptr, *this, status);
@@ -84,16 +85,14 @@ void tCounterChannelExpert::applyMeasurementDefaults(tStatus2& status) {  // of 
 u32 tCounterChannelExpert::getPrimitiveID(tStatus2& status) const { return status.isFatal() ? kAllOnes : primitiveID; }
 bool tCounterChannelExpert::isInput() const { return attributes->get(kChannelType).getCoercedValue() != kCounterOutput; }
 
-tCIWString tCounterChannelExpert::getTerminal(const char* signal) const {
-  return u"/" + parameters.device->name + toWide(formatText("/_Ctr%u%s", parameters.counter, signal));
+tCIWString tCounterChannelExpert::getTerminal(const char* signal, tStatus2& status) const {
+  return nKVDUZ220::getFullTerminalName(toWide(formatText("_Ctr%u%s", parameters.counter, signal)), parameters.device->guid, status);
 }
 void tCounterChannelExpert::getStartTriggerDestinationTerminal(tCIWString& terminal, tStatus2& status) const {
-  if (!status.isFatal()) terminal = getTerminal("StartTrigger");
-  terminal.checkAllocation(status);
+  if (!status.isFatal()) terminal = getTerminal("StartTrigger", status);
 }
 void tCounterChannelExpert::getStartArmTriggerDestinationTerminal(tCIWString& terminal, tStatus2& status) const {
-  if (!status.isFatal()) terminal = getTerminal("ArmStartTrigger");
-  terminal.checkAllocation(status);
+  if (!status.isFatal()) terminal = getTerminal("ArmStartTrigger", status);
 }
 
 void tCounterChannelExpert::compile(u32 streamID, u32 frameOffset, tStatus2& status) {
@@ -110,15 +109,24 @@ void tCounterChannelExpert::compile(u32 streamID, u32 frameOffset, tStatus2& sta
     count.setRawSampleFormat(kRawFormatU32);
   } else {
     settings.pulseCount = attributes->get(kPulseFirstTicks).getCoercedValue();
+    compilePulsesRoute(settings.terminal, status);
   }
   settings.checkAllocation(status);
-  checkTerminal(*parameters.device, settings.terminal, status);
+  if (isInput()) checkTerminal(*parameters.device, settings.terminal, status);
   if (status.isFatal()) return;
   if (isAdded)
     parameters.device->task->updatePrimitiveSettings(settings, inKernel(), 1, status);
   else
     parameters.device->task->addPrimitiveSettings(settings, nKVQRT5R100::kCounterSupervisor, inKernel(), status);
   isAdded |= !status.isFatal();
+}
+
+void tCounterChannelExpert::compilePulsesRoute(const tCIWString& terminal, tStatus2& status) {
+  const tCIWString own = getTerminal("Out", status);
+  if (terminal.empty() || nKVDUZ220::getFullTerminalName(terminal, parameters.device->guid, status) == own) return pulsesRoute.release(status);
+  pulsesRoute.setSource(own, status);
+  pulsesRoute.setDestination(terminal, status);
+  pulsesRoute.compile(status);
 }
 
 nKVQYEL200::iInputExpression* tCounterChannelExpert::getInputExpression(u32& changed, tStatus2& status) {
@@ -182,9 +190,9 @@ void tCounterTimingExpert::analyzeTiming(tStatus2&) {}
 void tCounterTimingExpert::compile(tStatus2& status) {
   const tCounterChannelExpert* first = _findFirstChannel(status);
   if (!first) return;
-  attributes->get(kSampleClockTerminal).setCoercedValue(first->getTerminal("SampleClock"), status);
-  attributes->get(kStartTriggerTerminal).setCoercedValue(first->getTerminal("StartTrigger"), status);
-  attributes->get(kArmStartTerminal).setCoercedValue(first->getTerminal("ArmStartTrigger"), status);
+  attributes->get(kSampleClockTerminal).setCoercedValue(first->getTerminal("SampleClock", status), status);
+  attributes->get(kStartTriggerTerminal).setCoercedValue(first->getTerminal("StartTrigger", status), status);
+  attributes->get(kArmStartTerminal).setCoercedValue(first->getTerminal("ArmStartTrigger", status), status);
 
   const auto checkSource = [&](tAttributeKey<tCIWString> source, auto typeKey, i32 typeWithSource) {
     if (attributes->get(typeKey).getCoercedValue() == typeWithSource) checkTerminal(*device, attributes->get(source).getCoercedValue(), status);
@@ -206,6 +214,8 @@ void tCounterTimingExpert::addControlOperations(u32 code, tControlOperationAdder
     if (channel->isAdded) adder.add({channel->primitiveID, code}, status);
 }
 void tCounterTimingExpert::addCommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
+  for (const tCounterChannelExpert* channel : device->channels)
+    if (channel->pulsesRoute.expectsCommitControlOperation(status)) adder.add(channel->pulsesRoute.getCommitControlOperation(status), status);
   addControlOperations(kControlCommit, adder, status);
 }
 void tCounterTimingExpert::addStartControlOperations(tControlOperationAdder& adder, tStatus2& status) {
@@ -216,6 +226,8 @@ void tCounterTimingExpert::addStopControlOperations(tControlOperationAdder& adde
 }
 void tCounterTimingExpert::addUncommitControlOperations(tControlOperationAdder& adder, tStatus2& status) {
   addControlOperations(kControlUncommit, adder, status);
+  for (const tCounterChannelExpert* channel : device->channels)
+    if (channel->pulsesRoute.expectsUncommitControlOperation(status)) adder.add(channel->pulsesRoute.getUncommitControlOperation(status), status);
 }
 
 tCounterChannelExpert* tCounterTimingExpert::_findFirstChannel(tStatus2& status) const {

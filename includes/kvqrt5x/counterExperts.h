@@ -1,4 +1,5 @@
 #pragma once
+#include "kvduz/tRouteSpecifier.h"
 #include "kvqrt5x/counterInitializers.h"
 #include "kvqyel/expressions.h"
 #include "kvqyel/tTerminal.h"
@@ -57,12 +58,14 @@ class tCounterChannelExpert : public virtual nKVVIQ200::iChannelExpert,
   friend class tCounterTimingExpert;
   friend class tCounterDeviceExpert;
   bool isInput() const;
-  tCIWString getTerminal(const char* signal) const;  // the caller checks the allocation
+  tCIWString getTerminal(const char* signal, tStatus2& status) const;
   void applyMeasurementDefaults(tStatus2& status);
   void compile(u32 streamID, u32 frameOffset, tStatus2& status);  // the place of an input
+  void compilePulsesRoute(const tCIWString& terminal, tStatus2& status);
 
   u32 primitiveID = kAllOnes;
-  bool isAdded = false;  // the task has its settings
+  bool isAdded = false;                    // the task has its settings
+  nKVDUZ220::tRouteSpecifier pulsesRoute;  // of an output whose pulses go to another terminal than its own
   nKVQYEL200::tInputDataSpecification count;
   bool hasCountMoved = true;
   iChannelExpert* child = nullptr;

@@ -84,6 +84,21 @@ TEST_F(engineCounters, refuseTerminalsThatTheDeviceLacks) {
   }
 }
 
+TEST_F(engineCounters, leaveALineToWhoeverDrivesIt) {
+  const auto sendTo = [](tCounterTask& task, const tWString& terminal) {
+    task.set(kPulseOutputTerminal, terminal);
+    return task.start();
+  };
+  tCounterTask first(u"Dev1/_ctr0", kPulseOutputTicks, kCounterOutput), second(u"Dev1/_ctr1", kPulseOutputTicks, kCounterOutput);
+  EXPECT_EQ(sendTo(first, u"PFI2"), 0) << first.takeError();
+  EXPECT_EQ(sendTo(second, u"/Dev1/pfi2"), -299002);
+  EXPECT_THAT(second.takeError(), StartsWith("-299002 409=\"/Dev1/pfi2\""));
+  EXPECT_EQ(sendTo(second, u"PFI3"), 0) << second.takeError();
+  first.run(&nKVTOQ100::iTask::unreserve);
+  second.run(&nKVTOQ100::iTask::unreserve);
+  EXPECT_EQ(sendTo(second, u"PFI2"), 0) << second.takeError();
+}
+
 TEST_F(engineCounters, areNotWatchedOnAnotherHost) {
   tCounterTask task;
   task.task = tHiddenTask(u"Task", u"bench7", task.status);
