@@ -194,7 +194,7 @@ void tRouteSpecifier::compile(tStatus2& status) {
   if (status.isFatal()) return;
   for (const tCIWString& destination : route.destinations) {
     const tCIWString qualified = getFullTerminalName(destination, route.defaultDevice, status);
-    if (!qualified.empty()) checkTerminal(qualified, status);
+    checkTerminal(qualified, status);
     if (!qualified.empty()) settings.route.destinations.push_back(qualified);
     if (route.errorOnIdenticalTerminals && qualified == settings.route.source) status.setCode(kStatusUnexpected, kComponent);
   }

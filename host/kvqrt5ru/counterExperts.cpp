@@ -34,8 +34,7 @@ iAttribute* findIn(const std::unique_ptr<tCounterAttributes>& attributes, u32 id
 
 // For inputs, clocks and triggers: they make no routes, which would tell of a terminal that the device lacks.
 void checkTerminal(const tCounterDevice& device, const tCIWString& terminal, tStatus2& status) {
-  if (!terminal.empty() && terminal != u"OnboardClock")
-    nKVDUZ220::checkTerminal(nKVDUZ220::getFullTerminalName(terminal, device.guid, status), status);
+  if (terminal != u"OnboardClock") nKVDUZ220::checkTerminal(nKVDUZ220::getFullTerminalName(terminal, device.guid, status), status);
 }
 
 std::nullptr_t refuse(tStatus2& status) {

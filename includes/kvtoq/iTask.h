@@ -15,7 +15,8 @@ class iTask : public virtual tObject {
   virtual tObject* queryInterface(const tClass& wanted, tStatus2& status) = 0;
   // Unverified to verified: the experts judge the attributes and compile settings. No device is touched. A change makes it unverified.
   virtual void verify(tStatus2& status) = 0;
-  // To reserved: the supervisors get the settings and take the hardware. Attributes are locked, except those that can change in a run.
+  // To reserved: the supervisors get the settings and take the hardware; -299002 when another task has it. Attributes are locked, except those
+  // that can change in a run.
   virtual void reserve(tStatus2& status) = 0;
   // To committed: the devices are set up and their routes are made.
   virtual void commit(tStatus2& status) = 0;
