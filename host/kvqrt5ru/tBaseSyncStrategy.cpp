@@ -40,15 +40,7 @@ u32 findOutermost(const tDevices& devices, tGUID device, nKVQY100::iStorageSessi
 }
 }
 
-tBaseSyncStrategy::~tBaseSyncStrategy() {
-  releaseFollowers();
-  delete shadowedTimingAttributes;
-}
-
-void tBaseSyncStrategy::releaseFollowers() {
-  for (nKVVIQ200::tAttributeBase* follower : followers) follower->setLeader(nullptr);
-  followers.clear();
-}
+tBaseSyncStrategy::~tBaseSyncStrategy() { delete shadowedTimingAttributes; }
 
 void tBaseSyncStrategy::initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status) {
   if (!status.isFatal()) taskFacade = task;
@@ -56,18 +48,8 @@ void tBaseSyncStrategy::initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tSt
 
 void tBaseSyncStrategy::restoreUserSettings(tStatus2& status) {
   ofVerify.takeBack(status);
-  const tTimingExperts experts = listTimingExperts(taskFacade, status);
-  if (!shadowedTimingAttributes) return;
   forEachKey(kTaskWideKeys, [&](auto key) {
-    auto* copy = nKVVIQ200::findAttribute(*shadowedTimingAttributes, key, status);
-    auto* original = findFirst(experts, key, status);
-    if (!copy || !original) return;
-    if (original->follow(*copy, status)) {
-      for (iTimingExpert* expert : experts)
-        if (auto* attribute = findTimingAttribute(*expert, key, status)) attribute->follow(*copy, status);
-    } else {
-      copy->follow(*original, status);
-    }
+    if (auto* ofTask = findTaskAttribute(key, status)) ofTask->setVerified(false);  // what was published
   });
 }
 
@@ -78,13 +60,6 @@ void tBaseSyncStrategy::reset(tStatus2& status) {
 
 void tBaseSyncStrategy::analyzeTiming(tStatus2& status) {
   const tTimingExperts experts = listTimingExperts(taskFacade, status);
-  releaseFollowers();
-  forEachKey(kTaskWideKeys, [&](auto key) {
-    const auto* copy = shadowedTimingAttributes ? nKVVIQ200::findAttribute(*shadowedTimingAttributes, key, status) : nullptr;
-    for (iTimingExpert* expert : experts)
-      if (auto* attribute = copy ? findTimingAttribute(*expert, key, status) : nullptr) lead(*copy, *attribute, status);
-  });
-
   // Whichever device detects an analog trigger must know it.
   const u32 masterIndex = signalMasterInfo.getClockMasterDeviceIndex(status);
   if (masterIndex >= experts.size()) return;
@@ -191,24 +166,23 @@ u32 tBaseSyncStrategy::_getTriggerSourceAttrID(u32 typeID, i32 triggerType) {
   return 0;
 }
 
-void tBaseSyncStrategy::_distributePreTriggerSamples(nKVVIQ200::iAttributeProvider& taskAttributes, const tTimingExperts& experts, tStatus2& status) {
-  const auto* wanted = nKVVIQ200::findAttribute(taskAttributes, kPretriggerSamples, status);
+void tBaseSyncStrategy::_distributePreTriggerSamples(nKVVIQ200::iAttributeProvider&, const tTimingExperts& experts, tStatus2& status) {
+  const auto* wanted = findFirst(experts, kPretriggerSamples, status);
   if (!isSetByUser(wanted)) return;
   for (iTimingExpert* expert : experts)
     write(findTimingAttribute(*expert, kPretriggerSamples, status), kStateExpert, wanted->getRequestedValue(), status);
 }
 
-void tBaseSyncStrategy::_distributeExportedSignal(u32 exportsID, nKVVIQ200::iAttributeProvider& taskAttributes, nKVDUZ220::iTerminalUtilities*,
-                                                  const tDevices&, const tTimingExperts& experts, u32 deviceIndex, tStatus2& status) {
+void tBaseSyncStrategy::_distributeExportedSignal(u32 exportsID, nKVVIQ200::iAttributeProvider&, nKVDUZ220::iTerminalUtilities*, const tDevices&,
+                                                  const tTimingExperts& experts, u32 deviceIndex, tStatus2& status) {
   const tAttributeKey<tVector<tCIWString>> key{exportsID};
-  const auto* wanted = nKVVIQ200::findAttribute(taskAttributes, key, status);
-  if (!isSetByUser(wanted)) return;  // what the user has asked of single devices stays
-  const tVector<tCIWString> none;
-  for (u32 i = 0; i < experts.size(); ++i) {
-    const tVector<tCIWString>& terminals = i == deviceIndex ? wanted->getRequestedValue() : none;
-    auto* exports = findTimingAttribute(*experts[i], key, status);
-    if (!exports && !terminals.empty()) refuseAttribute(key, status);
-    write(exports, kStateExpert, terminals, status);
+  const auto* wanted = findTimingAttribute(*experts[deviceIndex], key, status);
+  if (!isSetByUser(wanted)) return;
+  publish(key, wanted->getRequestedValue(), status);
+  for (iTimingExpert* expert : experts) {
+    auto* exports = findTimingAttribute(*expert, key, status);
+    const bool isSame = isSetByUser(exports) && exports->getRequestedValue() == wanted->getRequestedValue();
+    if (exports != wanted && isSame) write(exports, kStateExpert, {}, status);
   }
 }
 }

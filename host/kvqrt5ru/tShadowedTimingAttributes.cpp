@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kvjoxt/reportables.h"
+#include "kvqyai/genericAttributes.h"
 #include "taskWideKeys.h"
 
 namespace nKVQRT5X100 {
@@ -27,6 +28,57 @@ T* expertAt(const tVector<T*>& experts, u64 index, tStatus2& status) {
 iAttribute* queryDevice(iDeviceExpertAccessor& expert, u32 id, const tCIWString& channel, tStatus2& status) {
   return channel.empty() ? expert.queryDeviceAttributePtr(id, status) : expert.queryDeviceAttributePtr(id, channel, status);
 }
+
+// An attribute of the task as a whole, which each of its devices has, too. What the user sets here reaches every device at once. So a device's own
+// attribute always holds the latest that the user has set for it, whether by its name or for all. This one reads like that of the first device,
+// unless the strategy has published another value for the task, which then holds until the next analysis.
+template <class K>
+class tTaskWideAttribute final : public nKVVIQ200::tAttribute<typename tAttributeKey<K>::tValue>,
+                                 nKVVIQ200::iAttributeRetrievalStrategy,
+                                 nKVVIQ200::iAttributeCommittalStrategy {
+  using tOfDevice = nKVVIQ200::tAttribute<typename tAttributeKey<K>::tValue>;
+
+ public:
+  tTaskWideAttribute(nKVTOQ100::iSyncStrategyTaskFacade* task, const tOfDevice& first) : tOfDevice(first), task(task) {  // with its range
+    this->setRetrievalStrategy(this);
+    this->setCommittalStrategy(this);
+    this->setVerified(false);
+  }
+
+ private:
+  tVector<tOfDevice*> listOfDevices(tStatus2& status) const {
+    tVector<tOfDevice*> all;
+    for (nKVVIQ200::iTimingExpert* expert : listTimingExperts(task, status))
+      if (tOfDevice* one = findTimingAttribute(*expert, tAttributeKey<K>{this->getID()}, status)) all.push_back(one);
+    all.checkAllocation(status);
+    return all;
+  }
+
+  void retrieve(iAttribute&, tStatus2& status) override {
+    const tVector<tOfDevice*> ofDevices = listOfDevices(status);
+    if (!this->isVerified() && !ofDevices.empty()) this->setCoercedValue(ofDevices.front()->getValue(status), status);
+  }
+
+  bool commit(iAttribute&, tStatus2& status) override {
+    const tVector<tOfDevice*> ofDevices = listOfDevices(status);
+    tVector<tOfDevice> before;
+    for (const tOfDevice* one : ofDevices) before.push_back(*one);
+    before.checkAllocation(status);
+    for (const tOfDevice& one : before) one.checkAllocation(status);
+
+    bool mustVerify = false;  // all devices take it, or none
+    for (std::size_t i = 0; i < ofDevices.size() && !status.isFatal(); ++i) {
+      if (isSetByUser(this))
+        mustVerify |= nKVQYAI100::setUserValue(ofDevices[i], this->getRequestedValue(), status);
+      else
+        ofDevices[i]->resetToDefaultAndCommit(status);
+      for (std::size_t changed = 0; status.isFatal() && changed < i; ++changed) *ofDevices[changed] = std::move(before[changed]);
+    }
+    return mustVerify;
+  }
+
+  nKVTOQ100::iSyncStrategyTaskFacade* task;
+};
 }
 
 tTimingExperts listTimingExperts(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status) {
@@ -53,37 +105,28 @@ void tShadowedTimingAttributes::initialize(nKVTOQ100::iSyncStrategyTaskFacade* t
   if (status.isFatal()) return;
   taskFacade = task;
   signalMasters = &masters;
-  auto* owner = nKVVUX100::objectCast<nKVVIQ200::iAttributeOwner>(task->queryInterface(nKVVUX100::classOf<nKVVIQ200::iAttributeOwner>(), status));
   forEachKey(kTaskWideKeys, [&]<class K>(tAttributeKey<K> key) {
-    const auto* original = findFirst(experts, key, status);  // with its range, and what the user has set before any strategy stood
-    std::unique_ptr<nKVVIQ200::tAttribute<K>> copy(original ? newObject<nKVVIQ200::tAttribute<K>>(status, *original) : nullptr);
-    if (!copy) return;
-    copy->checkAllocation(status);
-    copy->setRetrievalStrategy(nullptr);
-    copy->setCommittalStrategy(nullptr);
-    copy->setLeader(nullptr);
-    copy->setOwner(owner);
-    tryAllocating(status, [&] { copies[key] = std::move(copy); });
+    const auto* first = findFirst(experts, key, status);
+    std::unique_ptr<tTaskWideAttribute<K>> own(first ? newObject<tTaskWideAttribute<K>>(status, task, *first) : nullptr);
+    if (!own) return;
+    own->checkAllocation(status);
+    tryAllocating(status, [&] { taskWide[key] = std::move(own); });
   });
 }
 
 void tShadowedTimingAttributes::clear(tStatus2&) {
   taskFacade = nullptr;
-  copies.clear();
-}
-
-void tShadowedTimingAttributes::exportAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) {
-  for (const auto& [id, copy] : copies) copy->exportUserDesiredValue(writer, status);
+  taskWide.clear();
 }
 
 u32 tShadowedTimingAttributes::attributesVerified(tStatus2& status) {
-  return !status.isFatal() && std::ranges::all_of(copies, [](const auto& entry) { return entry.second->isVerified(); });
+  return !status.isFatal() && std::ranges::all_of(taskWide, [](const auto& entry) { return entry.second->isVerified(); });
 }
 
 iAttribute* tShadowedTimingAttributes::getAttributePtr(u32 id, const tCIWString&, tStatus2& status) { return getAttributePtr(id, status); }
 iAttribute* tShadowedTimingAttributes::getAttributePtr(u32 id, tStatus2& status) {
-  const auto found = copies.find(id);
-  return status.isFatal() || found == copies.end() ? nullptr : found->second.get();
+  const auto found = taskWide.find(id);
+  return status.isFatal() || found == taskWide.end() ? nullptr : found->second.get();
 }
 
 iAttribute* tShadowedTimingAttributes::queryBufferAttributePtr(u32 id, const tCIWString& channel, tStatus2& status) {

@@ -6,10 +6,17 @@ namespace nKVQRT5X100 {
 using namespace nKVRVTA100;
 inline constexpr const char* kComponent = "kvqrt5ru";
 
-// The timing attributes of which a task over several devices has a copy of its own.
-inline constexpr std::tuple kTaskWideKeys{kStartTriggerTerminal, kReferenceTriggerTerminal, kSyncPulseMinimumDelay, kSyncPulseDelay,
-                                          kFilterDelay,          kPretriggerSamples,        kStartTriggerExports,   kReferenceTriggerExports,
-                                          kSampleClockExports,   kSampleTimebaseExports,    kSyncPulseExports,      kTiming5767};
+// The timing attributes that a task over several devices also has as a whole. Of the others it has one for each device.
+// clang-format off
+inline constexpr std::tuple kTaskWideKeys{
+    kStartTriggerType, kStartTriggerTimescale, kStartTriggerTime, kStartTriggerTerminal, kReferenceTriggerTerminal, kPretriggerSamples,
+    kSyncPulseType, kSyncPulseTimescale, kSyncPulseTime, kSyncPulseSource, kSyncPulseTerminal,
+    kSyncPulseMinimumDelay, kSyncPulseDelay, kFilterDelay, kExtraSyncDelay,
+    kStartTriggerExports, kReferenceTriggerExports, kSampleClockExports, kSampleTimebaseExports, kSyncPulseExports, kTiming5767,
+    kSampleClockTimestampEnable, kSampleClockTimestamp, kSampleClockTimestampTimescale,
+    kStartTriggerTimestampEnable, kStartTriggerTimestamp, kStartTriggerTimestampTimescale,
+    kReferenceTriggerTimestampEnable, kReferenceTriggerTimestamp, kReferenceTriggerTimestampTimescale};
+// clang-format on
 
 template <class... K, class tVisit>
 void forEachKey(const std::tuple<K...>& keys, const tVisit& visit) {

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <atomic>
 #include "kvjoxt/reportables.h"
 #include "kvviq/tAttribute.h"
 
@@ -84,11 +83,6 @@ void tAttributeBase::setStatusAndDescription(i32 code, tStatus2& status) const {
   tStatus2Description items;
   items.addReportItem(nKVJOXT100::kUsageProperty, tPropertyIDReportable(id), own);
   status.setCode(code, kComponent, &items);
-}
-
-void tAttributeBase::noteUser() {
-  static std::atomic<u64> latest = 0;
-  userTurn = ++latest;
 }
 
 template class tAttribute<u32>;

@@ -130,6 +130,7 @@ void tTaskChannels::create(const tWString& physicalChannels, i32 usageType, i32 
       setPurpose(*channel, usageType, status);
     created.push_back(one.name);
   }
+  tellNewDevices(before, status);
   created.checkAllocation(status);
   if (!status.isFatal()) createdNames.insert(createdNames.end(), created.begin(), created.end());
   createdNames.checkAllocation(status);
@@ -144,6 +145,15 @@ void tTaskChannels::createWatchdog(const tCIWString& deviceName, tStatus2& statu
   record.expertClassName.checkAllocation(status);
   watchdog = needDeviceExpert(record, nullptr, status);
   ++revision;
+}
+
+void tTaskChannels::tellNewDevices(const tCounts& before, tStatus2& status) {
+  std::vector<iDeviceExpert*> outermost;
+  for (std::size_t i = 0; i < devices.size() && !status.isFatal(); ++i) {
+    if (devices[i].parent) continue;
+    if (i >= before.devices) wordsToAll.repeat(*devices[i].expert, outermost, status);
+    tryAllocating(status, [&] { outermost.push_back(devices[i].expert); });
+  }
 }
 
 void tTaskChannels::takeBack(const tCounts& before) {

@@ -2,6 +2,7 @@
 #include "hostChannels.h"
 #include "kvtoq/iTask.h"
 #include "kvviq/hostTest.h"
+#include "tWordsToAll.h"
 
 namespace nKVQYAI100 {
 using nKVVIQ200::iDeviceExpert;
@@ -55,6 +56,7 @@ class tTaskChannels : public nKVTOQ100::iChannelManager {
   const std::vector<tTaskDevice>& getDevices() const { return devices; }
   const tVector<tGUID>& getOutermostDevices() const { return outermostDevices; }
   tPlainDevice& getPlainDevice() { return plainDevice; }
+  tWordsToAll& getWordsToAll() { return wordsToAll; }
   u32 getRevision() const { return revision; }  // changes when a channel comes or goes
 
   void getChannelNames(tVector<tCIWString>& names, tStatus2& status) override;
@@ -69,6 +71,7 @@ class tTaskChannels : public nKVTOQ100::iChannelManager {
   };
   tCounts count() const { return {channels.size(), devices.size()}; }
   void takeBack(const tCounts& before);
+  void tellNewDevices(const tCounts& before, tStatus2& status);
 
   tTaskChannel* createChannel(const tCIWString& name, const tCIWString& deviceName, const tVector<tCIWString>& physicalNames, i32 channelType,
                               bool isHidden, tStatus2& status);
@@ -89,6 +92,7 @@ class tTaskChannels : public nKVTOQ100::iChannelManager {
   iDeviceExpert* watchdog = nullptr;  // among the devices
   std::vector<std::unique_ptr<tTaskChannel>> channels;
   tPlainDevice plainDevice;
+  tWordsToAll wordsToAll;
   u32 revision = 0;
 };
 }

@@ -4,6 +4,8 @@
 #include "kvqrt5x/tShadowedTimingAttributes.h"
 
 namespace nKVQRT5X100 {
+using nKVRVTA100::tAttributeKey;
+
 // The base of the library's strategies. What they write into the devices' attributes covers what the user has set there. It is taken back
 // when the task is analyzed anew, and when the strategy goes.
 class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
@@ -32,16 +34,17 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
   virtual u32 resolveChannelNameToRootDevice(const tDevices& devices, const tCIWString& channel, tStatus2& status);
 
  protected:
-  // Takes back what the strategy has written for one verify, and lets the devices know what the user has said of the task's own attributes.
-  void restoreUserSettings(tStatus2& status);
+  void restoreUserSettings(tStatus2& status);  // takes back what the strategy has written and published for one verify
   template <class T>
   void write(nKVVIQ200::tAttribute<T>* attribute, u32 state, const std::type_identity_t<T>& value, tStatus2& status) {  // null: nothing
     if (attribute) ofVerify.write(*attribute, state, value, status);
   }
-  // Each device is saved alone. So until the next verify, a follower is saved with what the user says of its leader. Both must outlive this, or
-  // belong to it.
-  void lead(const nKVVIQ200::tAttributeBase& leader, nKVVIQ200::tAttributeBase& follower, tStatus2& status) {
-    if (tryAllocating(status, [&] { followers.push_back(&follower); })) follower.setLeader(&leader);
+  template <class K>
+  void publish(tAttributeKey<K> key, const typename tAttributeKey<K>::tValue& value, tStatus2& status) {  // what the task as a whole reads
+    auto* ofTask = findTaskAttribute(key, status);
+    if (!ofTask) return;
+    ofTask->setCoercedValue(value, status);
+    ofTask->setVerified(true);
   }
 
   void _errorIfOnDemandTiming(const tTimingExperts& experts, tStatus2& status);
@@ -56,7 +59,7 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
                             tStatus2& status);
   u32 _getTriggerSourceAttrID(u32 typeID, i32 triggerType);
   void _distributePreTriggerSamples(nKVVIQ200::iAttributeProvider& taskAttributes, const tTimingExperts& experts, tStatus2& status);
-  // The list that the user has set for the task goes to this device, and the others export nothing.
+  // This device exports the signal where the user wants it. The others don't do it once more: only lists of their own stay.
   void _distributeExportedSignal(u32 exportsID, nKVVIQ200::iAttributeProvider& taskAttributes, nKVDUZ220::iTerminalUtilities* utilities,
                                  const tDevices& devices, const tTimingExperts& experts, u32 deviceIndex, tStatus2& status);
   void _distributeEventsAttributes(nKVVIQ200::iAttributeProvider&, const tTimingExperts&, const tSignalMasterData&, tStatus2&) {}
@@ -93,7 +96,9 @@ class tBaseSyncStrategy : public virtual nKVTOQ100::iSynchronizationStrategy {
   tCoveredAttributes ofVerify, ofStrategy;  // covered until the next verify; for as long as the strategy stands
 
  private:
-  void releaseFollowers();
-  std::vector<nKVVIQ200::tAttributeBase*> followers;
+  template <class K>
+  nKVVIQ200::tAttribute<typename tAttributeKey<K>::tValue>* findTaskAttribute(tAttributeKey<K> key, tStatus2& status) {  // null: the task has none
+    return shadowedTimingAttributes ? nKVVIQ200::findAttribute(*shadowedTimingAttributes, key, status) : nullptr;
+  }
 };
 }

@@ -43,17 +43,17 @@ class iShadowedTimingAttributes : public virtual nKVVIQ200::iAttributeProvider,
   virtual void initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tSignalMasterInfo& masters, const tTimingExperts& experts, tStatus2& status) = 0;
   virtual void clear(tStatus2& status) = 0;
   virtual void exportAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) = 0;
-  virtual u32 attributesVerified(tStatus2& status) = 0;  // 1: all copies are verified
+  virtual u32 attributesVerified(tStatus2& status) = 0;  // 1: all of the task's own are verified
 };
 
-// Copies of some timing attributes for the task as a whole. The library adds the queries over all devices.
+// Some timing attributes for the task as a whole. The library adds the queries over all devices.
 class tShadowedTimingAttributes : public virtual iShadowedTimingAttributes {
  public:
   using iMultiDeviceDeviceAttributeAccessor::queryDeviceAttributePtr;
   using iMultiDeviceTimingExpert::queryTimingAttributePtr;
   void initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tSignalMasterInfo& masters, const tTimingExperts& experts, tStatus2& status) override;
   void clear(tStatus2& status) override;
-  void exportAttributes(nKVVUX100::iObjectWriter& writer, tStatus2& status) override;
+  void exportAttributes(nKVVUX100::iObjectWriter&, tStatus2&) override {}  // every device is saved with what the user has said to it
   u32 attributesVerified(tStatus2& status) override;
   iAttribute* getAttributePtr(u32 id, const tCIWString& channel, tStatus2& status) override;
   iAttribute* getAttributePtr(u32 id, tStatus2& status) override;
@@ -74,6 +74,6 @@ class tShadowedTimingAttributes : public virtual iShadowedTimingAttributes {
 
  private:
   tSignalMasterInfo* signalMasters = nullptr;
-  std::map<u32, std::unique_ptr<nKVVIQ200::tAttributeBase>> copies;
+  std::map<u32, std::unique_ptr<nKVVIQ200::tAttributeBase>> taskWide;
 };
 }

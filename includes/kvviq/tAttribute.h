@@ -1,5 +1,4 @@
 #pragma once
-#include <algorithm>
 #include <optional>
 #include "kvjoxt/tIntrinsicTypeReportable.h"
 #include "kvviq/tRangeFactory.h"
@@ -37,27 +36,14 @@ class tAttributeBase : public iAttribute {
   // gives the user's value. Once the user sets or resets the attribute, nothing is covered any more: that value stays.
   virtual bool isCovered() const = 0;
   virtual void uncover(tStatus2& status) = 0;  // the user's value, else the default; a failure leaves it covered
-  // Takes over what the user has said of the same attribute elsewhere, a value or a reset, if that came later: true. Neither may be covered.
-  virtual bool follow(const tAttributeBase& leader, tStatus2& status) = 0;
-  // What the user says of the leader from now on is saved here too, also before this attribute follows. The leader must stay until null ends that.
-  void setLeader(const tAttributeBase* newLeader) {
-    leader = newLeader;
-    turnOfLeader = leader ? leader->userTurn : 0;
-  }
 
  protected:
-  const tAttributeBase* getLaterLeader() const { return leader && leader->userTurn > std::max(turnOfLeader, userTurn) ? leader : nullptr; }
-  void noteUser();  // who has set or reset it just now
-
   tAttributeID id = 0;
   iAttributeOwner* owner = nullptr;
   iAttributeRetrievalStrategy* retrieval = nullptr;
   iAttributeCommittalStrategy* committal = nullptr;
   u32 state = kStateConstructed;
   bool verified = false;
-  u64 userTurn = 0;                        // orders the latest words of the user among all attributes; 0: none yet
-  const tAttributeBase* leader = nullptr;  // not owned
-  u64 turnOfLeader = 0;                    // when it became the leader
 };
 
 // Values on a stream.
@@ -135,7 +121,6 @@ class tAttribute : public tAttributeBase {
     return true;
   }
   bool confirm() {  // the user sets the value that it has; true: that was not the user's
-    noteUser();
     const bool wasCovered = isCovered();
     covered.reset();
     return wasCovered;
@@ -168,22 +153,17 @@ class tAttribute : public tAttributeBase {
     fresh.state = kStateDefault;
     if (!status.isFatal()) restoreValues(fresh);
   }
-  void resetToDefault(tStatus2& status) {
-    setAllValues(defaultValue, status);
-    if (!status.isFatal()) noteUser();
-  }
+  void resetToDefault(tStatus2& status) { setAllValues(defaultValue, status); }
   virtual void resetToDefaultAndCommit(tStatus2& status) {  // what users call
     resetToDefault(status);
     invokeCommittalStrategy(status);
   }
-  // For strategies, which write through a `tCoveredAttributes`. Each keeps what the user has asked for, and the user's turn.
+  // For strategies, which write through a `tCoveredAttributes`. Each keeps what the user has asked for.
   void cover(u32 newState, const T& value, tStatus2& status) {
-    const u64 turn = userTurn;
     std::optional<tWish> wish = getWish(status);
     if (status.isFatal()) return;
     setAndCommit(newState, value, status);
     if (!status.isFatal()) covered = std::move(wish);
-    userTurn = turn;
   }
   void coverCoercedValue(const T& value, tStatus2& status) {
     std::optional<tWish> wish = getWish(status);
@@ -191,34 +171,17 @@ class tAttribute : public tAttributeBase {
     if (!status.isFatal()) covered = std::move(wish);
   }
   void coverWithDefault(tStatus2& status) {
-    const u64 turn = userTurn;
     std::optional<tWish> wish = getWish(status);
     setAllValues(defaultValue, status);
-    if (status.isFatal()) return;
-    covered = std::move(wish);
-    userTurn = turn;
+    if (!status.isFatal()) covered = std::move(wish);
   }
   bool isCovered() const override { return covered.has_value(); }
   void uncover(tStatus2& status) override {
     if (status.isFatal() || !covered) return;
-    const u64 turn = userTurn;
     if (!covered->isSet)
       setAllValues(defaultValue, status);
     else if (assign(kStateUser, covered->value, status))
       covered.reset();
-    userTurn = turn;
-  }
-  bool follow(const tAttributeBase& leader, tStatus2& status) override {
-    const auto* other = dynamic_cast<const tAttribute*>(&leader);
-    if (!other) status.setCode(kStatusNoInterface, "kvovru");
-    if (status.isFatal() || other->userTurn <= userTurn) return false;
-    if (other->state != kStateUser)
-      setAllValues(defaultValue, status);
-    else if (state != kStateUser || !(requested == other->requested))
-      assign(kStateUser, other->requested, status);
-    if (status.isFatal()) return false;
-    userTurn = other->userTurn;
-    return true;
   }
 
   template <class tDescription>
@@ -229,7 +192,6 @@ class tAttribute : public tAttributeBase {
   }
 
   void exportUserDesiredValue(nKVVUX100::iObjectWriter& writer, tStatus2& status) const override {
-    if (const tAttributeBase* later = getLaterLeader()) return later->exportUserDesiredValue(writer, status);
     if (covered ? covered->isSet : state == kStateUser) exportAsSet(covered ? covered->value : requested, writer, status);
   }
   void exportRequestedValue(nKVVUX100::iObjectWriter& writer, tStatus2& status) const {  // as if the user had set it
@@ -251,7 +213,6 @@ class tAttribute : public tAttributeBase {
     requested = std::move(before.requested);
     coerced = std::move(before.coerced);
     covered = std::move(before.covered);
-    userTurn = before.userTurn;
     return false;
   }
   static void check(const T& value, tStatus2& status) {

@@ -136,10 +136,6 @@ constexpr u32 kOfExperts[] = {
     kWatchdogInteraction, kChannelType, kPhysicalLines, kSlotNumber, kCountsInScan,
     // Outputs stay in the order of their index, and their samples with them
     kOrderByIndex};
-// Of these a task over several devices has its own copy, which speaks for all: the value of one device is not the user's to set.
-constexpr u32 kOfTheTask[] = {kSyncPulseMinimumDelay,   kSyncPulseDelay,     kFilterDelay,           kPretriggerSamples, kStartTriggerExports,
-                              kReferenceTriggerExports, kSampleClockExports, kSampleTimebaseExports, kSyncPulseExports,  kTiming5767};
-
 // What is seen of a task whose life has ended.
 struct tLife {
   tFacts facts;
@@ -290,7 +286,7 @@ class anAttribute : public testing::TestWithParam<tTaskKind> {
   }
 
   std::size_t drawChannel(const tChoice& choice) {
-    const bool canBeOfOne = choice.scope == kOnChannel ? !choice.isForAll : rig.devices.size() > 1 && std::ranges::count(kOfTheTask, choice.id) == 0;
+    const bool canBeOfOne = choice.scope == kOnChannel ? !choice.isForAll : rig.devices.size() > 1;
     return canBeOfOne && below(4) == 0 ? below(rig.kind.channels.size()) : tUserTask::kAllChannels;
   }
   tSettings drawTopic() {
@@ -329,9 +325,8 @@ TEST_P(anAttribute, doesNotShowHowItCameToItsValue) {
   const std::vector<tChoice> choices = chooseAttributes();
   for (const tChoice& choice : choices)
     for (u32 i = 0; i < count; ++i) {
-      // A copy has no range: the verify refuses what a device refuses at once.
-      const std::size_t valueCount = choice.values.size() - std::ranges::count(kOfTheTask, choice.id);
-      const tTrial trial{static_cast<tHistory>(below(kHistoryCount)), {&choice, below(valueCount), drawChannel(choice)}, drawTopic(), drawTopic()};
+      const tSetting changed{&choice, below(choice.values.size()), drawChannel(choice)};
+      const tTrial trial{static_cast<tHistory>(below(kHistoryCount)), changed, drawTopic(), drawTopic()};
       const bool isSaved = trial.history == kSaved || trial.history == kSavedAfterVerify;
       if (isSaved && rig.kind.channelType == tTaskKind::kWatchdog) continue;  // it saves nothing
       check(trial);

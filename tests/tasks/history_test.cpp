@@ -66,12 +66,13 @@ tSteps makeWalk(tTaskRig& rig, u32 seed) {
   tSteps steps, unverified;
   const auto go = [&](const tStep& step) { return steps.push_back(step), take(step, task); };
   const auto set = [&](const tChoice* choice, std::size_t value) {
-    const bool isForAll = below(4) > 0;
+    const bool canBeOfOne = choice->scope == kOnChannel ? !choice->isForAll : rig.devices.size() > 1;
+    const bool isForAll = below(4) > 0 || !canBeOfOne;
     const std::size_t one = below(task.getChannelCount());
-    const bool isByChannel = choice->scope == kOnChannel && !choice->isForAll;
-    if (!isByChannel) go(unverified.emplace_back(nullptr, choice, value));
-    for (std::size_t channel = 0; isByChannel && channel < task.getChannelCount(); ++channel)
-      if (isForAll || channel == one) go(unverified.emplace_back(nullptr, choice, value, channel));
+    const bool isOfChannel = choice->scope == kOnChannel && !choice->isForAll;
+    if (isForAll && !isOfChannel) go(unverified.emplace_back(nullptr, choice, value));
+    for (std::size_t channel = 0; channel < task.getChannelCount(); ++channel)
+      if (isForAll ? isOfChannel : channel == one) go(unverified.emplace_back(nullptr, choice, value, channel));
   };
   const auto call = [&](const tCall& one) {
     if (go({&one}) < 0 && below(8) > 0) {

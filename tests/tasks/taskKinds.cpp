@@ -77,9 +77,8 @@ std::vector<tTaskKind> makeKinds() {
       {{kOnTiming, kSyncPulseType, {kNone, kDigitalEdge, kTime}}, {kOnTiming, kSyncPulseTime, {kSoon}}, {kOnTiming, kSyncPulseDelay, {0.1, 0.0}}},
       {{kOnTiming, kSyncPulseType, {kNone, kDigitalEdge}}, {kOnTiming, kSyncPulseSource, {u"", u"/Dev1/PFI0"}},
        {kOnTiming, kSyncPulseExports, {tNames{}, tNames{u"/Dev1/PFI1"}}}}};
-  // Where the history is meant to show: a strategy sets the devices' timebases as if it were the user, and once it stands, only the
-  // master hears of timestamps and of a source for the sync pulse.
-  const tTopics together = without(analog, {kSampleTimebaseSource, kStartTriggerTimestampEnable, kSyncPulseSource});
+  // Where the history is meant to show: a strategy sets the devices' timebases as if it were the user.
+  const tTopics together = without(analog, {kSampleTimebaseSource});
   const tTopics limits = {{{kOnChannel, kInputMinimum, {-0.01, -0.07, -1, -20}}, {kOnChannel, kInputMaximum, {0.01, 0.07, 1, 20}}},
                           {{kOnChannel, kInputMaximum, {0.01, 0.05}}, {kOnChannel, kInputRangeHigh, {10, 5}}}};
   const tTopics modes = {{tChoice(kOnChannel, kADCTimingMode, {kAutomatic, kHighResolution, kHighSpeed, kBest50HzRejection}).forAll()}};

@@ -104,9 +104,8 @@ TEST(attributes, ofALockedTaskChangeOnlyByTheirStrategy) {
 
 TEST(attributes, keepWhatTheUserHasSaidUnderTheValueOfAStrategy) {
   tStatus2 status;
-  tAttribute<f64> rate(kSampleRate), same(kSampleRate);
+  tAttribute<f64> rate(kSampleRate);
   rate.setAllValues(1000.0, status);
-  same.setAllValues(1000.0, status);
   rate.setAndCommit(kStateUser, 2000.0, status);
   rate.cover(kStateExpert, 5000.0, status);
   rate.cover(kStateUser, 6000.0, status);
@@ -123,15 +122,11 @@ TEST(attributes, keepWhatTheUserHasSaidUnderTheValueOfAStrategy) {
   rate.uncover(status);
   EXPECT_EQ(rate.getRequestedValue(), 6000.0);
 
-  EXPECT_TRUE(same.follow(rate, status));
-  EXPECT_EQ(same.getRequestedValue(), 6000.0);
-  EXPECT_FALSE(rate.follow(same, status));
   rate.coverWithDefault(status);
   rate.resetToDefault(status);
   rate.uncover(status);
   EXPECT_EQ(rate.getState(), kStateDefault);
-  EXPECT_TRUE(same.follow(rate, status));
-  EXPECT_EQ(same.getRequestedValue(), 1000.0);
+  EXPECT_EQ(rate.getRequestedValue(), 1000.0);
   EXPECT_EQ(status, 0);
 }
 

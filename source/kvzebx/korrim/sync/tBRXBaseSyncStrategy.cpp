@@ -56,32 +56,19 @@ tObject* tBRXBaseSyncStrategy::queryExpertInterface(const nKVVUX100::tClass& wan
   return status.isFatal() ? nullptr : experts[master]->queryExpertInterface(wanted, status);
 }
 
-template <class tVisit>
-void tBRXBaseSyncStrategy::forEachFollower(const tVisit& visit, tStatus2& status) {
-  const tDeviceGroup group = listDevices(status);
-  if (group.size() == 0) return;
-  for (const u32 id : kSingleDeviceTimingAttributes) {
-    if (status.isFatal() || getTaskAttributes().getAttributePtr(id, status)) continue;  // of some the task has a copy, which is told already
-    const auto* ofMaster = objectCast<nKVVIQ200::tAttributeBase>(queryAttribute(group.master(), id, status));
-    for (iTimingExpert* slave : group.slaves())
-      if (auto* its = objectCast<nKVVIQ200::tAttributeBase>(queryAttribute(*slave, id, status)); its && ofMaster) visit(*ofMaster, *its);
-  }
-}
-
-void tBRXBaseSyncStrategy::restoreUserSettings(tStatus2& status) {
-  tBaseSyncStrategy::restoreUserSettings(status);
-  forEachFollower([&](const auto& ofMaster, auto& its) { its.follow(ofMaster, status); }, status);
-}
-
-void tBRXBaseSyncStrategy::reset(tStatus2& status) {
-  restoreUserSettings(status);
-  ofStrategy.takeBack(status);
-}
-
 void tBRXBaseSyncStrategy::analyzeTiming(tStatus2& status) {
   restoreUserSettings(status);  // a host may analyze a strategy again without asking whether it accepts
   tBaseSyncStrategy::analyzeTiming(status);
-  forEachFollower([&](const auto& ofMaster, auto& its) { lead(ofMaster, its, status); }, status);
+  followMasterRate(listDevices(status), status);
+}
+
+// Where nobody has said how fast a slave is to run.
+void tBRXBaseSyncStrategy::followMasterRate(const tDeviceGroup& group, tStatus2& status) {
+  const auto* wanted = group.size() ? attributeOf(group.master(), kSampleRate, status) : nullptr;
+  if (!isSetByUser(wanted)) return;
+  for (iTimingExpert* slave : group.slaves())
+    if (!isSetByUser(attributeOf(*slave, kSampleRate, status)) && !isSetByUser(attributeOf(*slave, kSampleTimebaseDivisor, status)))
+      offerAsExpert(*slave, kSampleRate, wanted->getRequestedValue(), status);
 }
 
 // The task

@@ -11,7 +11,6 @@ namespace nKVOVX100 {
 class tBRXBaseSyncStrategy : public nKVQRT5X100::tBaseSyncStrategy {
  public:
   void initialize(nKVTOQ100::iSyncStrategyTaskFacade* task, tStatus2& status) override;
-  void reset(tStatus2& status) override;
   void analyzeTiming(tStatus2& status) override;
   tObject* queryExpertInterface(const nKVVUX100::tClass& wanted, tStatus2& status) override;  // timestamps are the master's
 
@@ -37,8 +36,6 @@ class tBRXBaseSyncStrategy : public nKVQRT5X100::tBaseSyncStrategy {
   void setAsUser(iTimingExpert& timing, tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value, tStatus2& status) {  // binds the device
     write(needAttribute(timing, key, status), nKVVIQ200::kStateUser, value, status);
   }
-  // Every verify starts from what the user has asked for. Also lets the slaves know what the user has said of the master for the whole task.
-  void restoreUserSettings(tStatus2& status);
 
   // The task
   tDeviceGroup listDevices(tStatus2& status);  // none on an error, and when a device has no timing
@@ -62,13 +59,6 @@ class tBRXBaseSyncStrategy : public nKVQRT5X100::tBaseSyncStrategy {
   void repointAnalogTrigger(const tDeviceGroup& group, tStatus2& status);  // at compile, when its device has set up the comparator
   void distributeExportedSignals(tExportKeys keys, const tDeviceGroup& group, tStatus2& status, u32 referenceDevice = kMaster);
   void finishAnalysis(const tDeviceGroup& group, tStatus2& status);  // tells the host who leads
-  template <class K>
-  void publish(tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& value, tStatus2& status) {  // what the task as a whole reads
-    auto* copy = attributeOf(getTaskAttributes(), key, status);
-    if (!copy) return;
-    copy->setCoercedValue(value, status);
-    copy->setVerified(true);
-  }
   iAttributeProvider& getTaskAttributes() { return *shadowedTimingAttributes; }
 
   // Time. A service that fails is no error here: the task does without a domain. Only lack of memory passes on.
@@ -82,8 +72,7 @@ class tBRXBaseSyncStrategy : public nKVQRT5X100::tBaseSyncStrategy {
   tSyncDomain domain;
 
  private:
-  template <class tVisit>  // of the master, of the slave
-  void forEachFollower(const tVisit& visit, tStatus2& status);
+  void followMasterRate(const tDeviceGroup& group, tStatus2& status);
   tSignalMasterData getClockMaster(const tDeviceGroup& group) const { return {1, group.devices[kMaster], kMaster, {}}; }
   tGUID resolveChannelDeviceGUID(const tCIWString& channel, tStatus2& status);  // no channel of the task: -200486
   tVector<tAttribute<i32>*> getChannelAttributes(const tVector<tCIWString>& names, u32 id, tStatus2& status);

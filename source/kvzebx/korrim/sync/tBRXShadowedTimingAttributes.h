@@ -3,7 +3,7 @@
 #include "names.h"
 
 namespace nKVOVX100 {
-// What is set of the master is meant for the whole task.
+// A task as a whole has one value for each of these. Where the host keeps no attribute of its own for it, the master's answers.
 // clang-format off
 inline constexpr u32 kSingleDeviceTimingAttributes[] = {
     kStartTriggerType, kStartTriggerTimescale, kStartTriggerTime,

@@ -66,7 +66,7 @@ void tBRX_DSABaseSyncStrategy::shareSyncPulse(const tDeviceGroup& group, tStatus
 void tBRX_DSABaseSyncStrategy::alignSyncPulseDelays(const tDeviceGroup& group, tStatus2& status) {
   if (status.isFatal()) return;
   const f64 minimum = findLargest(group, kSyncPulseMinimumDelay, status);
-  const auto* wanted = attributeOf(getTaskAttributes(), kSyncPulseDelay, status);
+  const auto* wanted = attributeOf(group.master(), kSyncPulseDelay, status);
   const f64 delay = isSetByUser(wanted) ? std::max(minimum, wanted->getRequestedValue()) : minimum;
   for (iTimingExpert* timing : group.experts) offerAsExpert(*timing, kSyncPulseDelay, delay, status);
   publish(kSyncPulseMinimumDelay, minimum, status);

@@ -400,7 +400,7 @@ TEST(strategies, leaveTheDevicesAsTheUserSetThemAtAReset) {
   task.set(kSyncPulseDelay, 5e-3);
   ASSERT_EQ(task.verify("tBRX_DSATimeSyncStrategy"), 0);
   tStatus2 status;
-  task.taskAttribute(kSampleClockExports).setValue(kStateUser, {u"/Dev1/PFI0"}, status);
+  task.taskAttribute(kSampleClockExports).setAndCommit(kStateUser, {u"/Dev1/PFI0"}, status);
   task.strategy->reset(status);
   EXPECT_EQ(status, 0);
   for (const u32 id : {5011, 12342, 12598, 12600, 12614, 12615, 12616, 12617, 12637, 12638, 12639})
@@ -424,7 +424,7 @@ TEST(strategies, answerForTheTaskAsAWhole) {
   timing->queryTimingAttributePtr(kStartDelay, u"", found, status);
   timing->queryTimingAttributePtr(kSyncPulseDelay, found, status);
   devices->queryDeviceAttributePtr(kInputSyncLost.status, found, status);
-  EXPECT_THAT(found, ElementsAre(&task[0].attribute(kStartTriggerType), &task[0].attribute(kStartDelay), &task[1].attribute(kStartDelay),
+  EXPECT_THAT(found, ElementsAre(&task.taskAttribute(kStartTriggerType), &task[0].attribute(kStartDelay), &task[1].attribute(kStartDelay),
                                  &task.taskAttribute(kSyncPulseDelay), testing::_, &task[2].attribute(kInputSyncLost.status)));
   devices->queryDeviceAttributePtr(kSyncUnlockBehavior, found, status);
   EXPECT_EQ(status, -200452);
@@ -433,7 +433,7 @@ TEST(strategies, answerForTheTaskAsAWhole) {
   EXPECT_EQ(status, -201207);
 }
 
-TEST(strategies, answerForTheirMasterAndSaveWhatIsSetForTheTask) {
+TEST(strategies, answerForTheirMasterAndTellAllDevicesWhatIsSetForTheTask) {
   tTestDevices task;
   task[1].remove(kInputSyncLost.status);
   ASSERT_EQ(task.verify("tBRXTimeSyncStrategy"), 0);
@@ -448,11 +448,20 @@ TEST(strategies, answerForTheirMasterAndSaveWhatIsSetForTheTask) {
   EXPECT_THAT(found, ElementsAre(&task[0].attribute(kInputSyncLost.status), &task[2].attribute(kInputSyncLost.status), &task[0].attribute(kSegment),
                                  &task[1].attribute(kSegment), &task[2].attribute(kSegment)));
 
-  task.taskAttribute(kSyncPulseDelay).setValue(kStateUser, 0.25, status);
+  task.taskAttribute(kSyncPulseDelay).setAndCommit(kStateUser, 0.25, status);
+  EXPECT_THAT(task.all(kSyncPulseDelay), Each(0.25));
   nKVVUX100::tTypedStream saved;
   task.strategy->exportTimingAttributes(saved, status);
-  EXPECT_EQ(saved.getValues(), (tVector<nKVVUX100::tTypedValue>{kSyncPulseDelay.id, u32{kStateUser}, u16{1}, 0.25}));
+  EXPECT_TRUE(saved.isAtEnd());  // each device is saved with it
   EXPECT_EQ(status, 0);
+
+  static constexpr nKVVIQ200::tContinuousRangeFlyweight<f64> kUpToOne{0.0, 1.0, 0};
+  task[2].attribute(kExtraSyncDelay).setRange(kUpToOne, status);
+  EXPECT_TRUE(task.taskAttribute(kExtraSyncDelay).setAndCommit(kStateUser, 0.5, status));
+  EXPECT_FALSE(task.taskAttribute(kExtraSyncDelay).setAndCommit(kStateUser, 0.5, status));  // all have it
+  task.taskAttribute(kExtraSyncDelay).setAndCommit(kStateUser, 2.0, status);
+  EXPECT_EQ(std::exchange(status, {}), -200077);
+  EXPECT_THAT(task.all(kExtraSyncDelay), Each(0.5));  // what one refuses changes none
   whole->queryDeviceAttributePtrErrorOnNoDeviceSupport(kSyncUnlockBehavior, found, status);
   EXPECT_EQ(status, -200452);
 }

@@ -31,9 +31,10 @@ struct synchronizedTasks : testing::Test {
     startAnew(rate);
     takeSyncServiceCalls();
   }
-  void startAnew(f64 rate) {
+  void startAnew(f64 rate) { startAnew(rate, devices.size()); }
+  void startAnew(f64 rate, std::size_t count) {
     task.emplace();
-    for (std::size_t i = 0; i < devices.size(); ++i) {
+    for (std::size_t i = 0; i < count; ++i) {
       task->add(channelOf(i));
       if (task->status == kUsageNotSupported) task->status.clear(), task->add(channelOf(i), kStrainGage);
     }
@@ -94,21 +95,22 @@ struct synchronizedTasks : testing::Test {
     nKVQYAI100::setTaskTimingAttribute<tValueOf<K>>(&host(), {channelOf(device)}, key, value, task->status);
   }
   template <class K>
-  void reset(tAttributeKey<K> key) {
+  void reset(tAttributeKey<K> key, const tVector<tCIWString>& channels = {}) {
     tVector<iAttribute*> found;
-    nKVQYAI100::getTimingAttributePtrList(&host(), {}, key, found, task->status);
+    nKVQYAI100::getTimingAttributePtrList(&host(), channels, key, found, task->status);
     for (iAttribute* attribute : found) nKVVIQ200::castToAttribute<tValueOf<K>>(attribute, task->status)->resetToDefaultAndCommit(task->status);
     nKVQYAI100::setAttributeStateNotVerified(&host(), task->status);
   }
-  void saveAndLoad() {  // what the user has set for the devices, into a new task
-    std::vector<nKVVUX100::tTypedStream> saved(devices.size());
-    const auto timingOf = [&](std::size_t device) {
-      return objectCast<iTimingExpert>(
-          getDeviceExpert(host(), devices[device].device)->queryExpertInterface(nKVVUX100::classOf<iTimingExpert>(), task->status));
-    };
-    for (std::size_t i = 0; i < devices.size(); ++i) timingOf(i)->exportTimingAttributes(saved[i], task->status);
-    startAnew(kRate);
-    for (std::size_t i = 0; i < devices.size(); ++i)
+  iTimingExpert* timingOf(std::size_t device) {
+    return objectCast<iTimingExpert>(
+        getDeviceExpert(host(), devices[device].device)->queryExpertInterface(nKVVUX100::classOf<iTimingExpert>(), task->status));
+  }
+  void saveAndLoad() { saveAndLoad(devices.size()); }
+  void saveAndLoad(std::size_t count) {  // what the user has set for the devices, into a new task; a host may begin with any device
+    std::vector<nKVVUX100::tTypedStream> saved(count);
+    for (std::size_t i = 0; i < count; ++i) timingOf(i)->exportTimingAttributes(saved[i], task->status);
+    startAnew(kRate, count);
+    for (std::size_t i = count; i-- > 0;)
       while (!saved[i].isAtEnd() && task->status == 0)
         timingOf(i)->queryTimingAttributePtr(saved[i].readU32(task->status), task->status)->importUserDesiredValue(saved[i], task->status);
   }
@@ -381,6 +383,117 @@ TEST_F(synchronizedTasks, chooseAnewWithoutMemory) {
                               .stride = 97}),
             "");
 }
+
+// What is set without naming a channel is for all devices of the task, also for one that joins later. What names a channel is for its device.
+
+struct tWords {
+  const char* steps;    // "+" adds the next device, "*=a" sets the first of two values for the whole task, "2=b" the second for "Dev2", "*=-" resets
+  const char* outcome;  // what each device then has; "-": nothing that the user has set
+};
+constexpr tWords kWords[] = {{"+ + 2=b 1=a verify", "ab"},
+                             {"+ + 1=a 2=b verify", "ab"},
+                             {"+ + 1=a verify", "a-"},
+                             {"+ + *=a 2=b verify *=a verify", "aa"},
+                             {"+ + *=a 2=b verify *=a verify 1=b verify", "ba"},
+                             {"+ + verify 1=a verify", "a-"},
+                             {"+ + verify *=a 1=b verify", "ba"},
+                             {"+ + verify 1=b *=a 2=b verify", "ab"},
+                             {"+ + *=a verify 1=b save", "ba"},
+                             {"+ + 2=b 1=a save verify", "ab"},
+                             {"+ + verify *=a save verify 2=b verify", "ab"},
+                             {"+ + *=a verify *=- 2=b verify", "-b"},
+                             {"+ + *=a verify 1=- verify", "-a"},
+                             {"+ *=a + verify", "aa"},
+                             {"+ *=a verify 1=b + verify", "ba"},
+                             {"+ 1=a + verify", "a-"},
+                             {"+ *=a *=- + verify", "--"},
+                             {"+ + verify *=a 2=b + verify", "aba"},
+                             {"+ + *=a verify 1=b 2=b verify + verify", "bba"}};
+
+struct wordsOfTheUser : synchronizedTasks {
+  template <class K>
+  void checkAll(tAttributeKey<K> key, const std::type_identity_t<tValueOf<K>>& a, const std::type_identity_t<tValueOf<K>>& b) {
+    for (const tWords& words : kWords) EXPECT_EQ(live(key, a, b, words.steps), words.outcome) << key.id << ": " << words.steps;
+  }
+  template <class K>
+  std::string live(tAttributeKey<K> key, const tValueOf<K>& a, const tValueOf<K>& b, const char* steps) {
+    task.emplace();
+    std::size_t count = 0;
+    std::istringstream words(steps);
+    for (std::string word; words >> word;) {
+      const tVector<tCIWString> channels = word[0] == '*' ? tVector<tCIWString>() : tVector<tCIWString>{channelOf(word[0] - '1')};
+      if (word == "+") {
+        task->add(channelOf(count++));
+        task->setFinite(kRate, 100);
+      } else if (word == "verify") {
+        task->verify();
+      } else if (word == "save") {
+        saveAndLoad(count);
+      } else if (word.back() == '-') {
+        reset(key, channels);
+      } else {
+        nKVQYAI100::setTaskTimingAttribute<tValueOf<K>>(&host(), channels, key, word.back() == 'a' ? a : b, task->status);
+      }
+      if (task->status.isFatal()) return word + " gives " + task->takeError();
+    }
+    std::string outcome;
+    for (std::size_t i = 0; i < count; ++i) outcome += describeWish(*timingOf(i)->queryTimingAttributePtr(key, task->status), a, b);
+    return outcome;
+  }
+  template <class T>
+  static char describeWish(const iAttribute& attribute, const T& a, const T& b) {  // whatever a strategy has made of it
+    tStatus2 status;
+    nKVVUX100::tTypedStream saved, likeA, likeB;
+    attribute.exportUserDesiredValue(saved, status);
+    for (const auto& [value, stream] : {std::pair(&a, &likeA), std::pair(&b, &likeB)}) {
+      tAttribute<T> other(attribute.getID());
+      other.setValue(nKVVIQ200::kStateUser, *value, status);
+      other.exportUserDesiredValue(*stream, status);
+    }
+    return saved.isAtEnd() ? '-' : saved.getValues() == likeA.getValues() ? 'a' : saved.getValues() == likeB.getValues() ? 'b' : '?';
+  }
+};
+
+TEST_F(wordsOfTheUser, reachThoseWhomTheyName) {
+  open({kOVP4410, kOVP4410, kOVP4410}, 0.0);
+  checkAll(kExtraSyncDelay, 1e-3, 2e-3);
+  EXPECT_EQ(live(kExtraSyncDelay, 1e-3, 2e-3, "+ + *=a 2=b verify *=a verify"), "aa");
+  const auto delayOf = [&](std::size_t device) { return task->findSettings<nKVOVR100::tInputTimingControllerSettings>(device)->timing.startDelay; };
+  EXPECT_EQ(delayOf(1), delayOf(0));  // it is more than a word
+  checkAll(kStartTriggerTimescale, kHostTimescale, kDeviceTimescale);
+  checkAll(kSampleClockTimestampEnable, 0, 1);
+}
+
+TEST_F(wordsOfTheUser, letEachDeviceExportToTerminalsOfItsOwn) {
+  using tNames = tVector<tCIWString>;
+  open({kOVP4410, kOVP4410}, kRate);
+  for (const std::size_t first : {0, 1}) {
+    startAnew(kRate);
+    for (const std::size_t device : {first, 1 - first}) setOn(device, kSampleClockExports, {formatWide("/Dev%zu/PFI1", device + 1)});
+    EXPECT_EQ(task->verify(), 0) << task->takeError();
+    EXPECT_THAT(all(kSampleClockExports), ElementsAre(tNames{u"/Dev1/PFI1"}, tNames{u"/Dev2/PFI1"}));
+  }
+  task->setTiming(kSampleClockExports, {u"/Dev1/PFI0"});
+  EXPECT_EQ(task->verify(), 0) << task->takeError();
+  EXPECT_THAT(all(kSampleClockExports), ElementsAre(tNames{u"/Dev1/PFI0"}, tNames{}));
+  EXPECT_EQ(task->getTiming(kSampleClockExports), tNames{u"/Dev1/PFI0"});
+}
+
+struct devicesWithoutARate : synchronizedTasks, testing::WithParamInterface<u32> {};
+
+TEST_P(devicesWithoutARate, runAtThatOfTheFirst) {
+  open({GetParam(), GetParam()}, 0.0);
+  for (const f64 rate : {10.0, 5e4}) {
+    task->setTiming(kSampleTimingType, kSampleClock);
+    setOn(0, kSampleRate, rate);
+    EXPECT_EQ(task->verify(), 0) << task->takeError();
+    EXPECT_THAT(all(kSampleRate), Each(all(kSampleRate)[0]));
+  }
+  setOn(1, kSampleRate, 25e3);
+  EXPECT_EQ(task->verify(), 0) << task->takeError();
+  EXPECT_THAT(all(kSampleRate), ElementsAre(5e4, 25e3));
+}
+INSTANTIATE_TEST_SUITE_P(ofOneKind, devicesWithoutARate, testing::Values(kOVP4410, kOVP4420));
 
 // A task that was verified, and then changed or saved, is like a new one.
 
