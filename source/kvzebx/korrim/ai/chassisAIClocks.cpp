@@ -78,10 +78,16 @@ void tBRXChassisAISampleClockSubExpert::agreeWithModules(tSelection& selection, 
 
 bool tBRXChassisAISampleClockSubExpert::takeModuleAnswers(tSelection& selection, tStatus2& status) {  // true: there must be another round
   bool hasChanged = false;
+  const f64 proposed = selection.rate.value;
+  // A rate that was typed to some decimals may lie a little above the module's own, which then holds.
+  const auto hasSameDivisor = [&](f64 answer) {
+    const f64k& timebaseRate = selection.timebaseRate;
+    return timebaseRate.known && tTolerantF64(timebaseRate.value / answer, kEqualityTolerance) == timebaseRate.value / proposed;
+  };
   for (iTimingExpert* module : *owner->modules) {
-    if (auto* own = attributeOf(*module, kSampleRate, status);
-        own && tTolerantF64(own->getValue(status), selection.tolerance) != selection.rate.value) {
-      selection.rate = std::max(selection.rate.value, own->getCoercedValue());
+    if (auto* own = attributeOf(*module, kSampleRate, status); own && tTolerantF64(own->getValue(status), selection.tolerance) != proposed) {
+      const f64 answer = own->getCoercedValue();
+      if (answer > selection.rate.value || hasSameDivisor(answer)) selection.rate = answer;
       hasChanged = true;
     }
     if (auto* highest = attributeOf(*module, kMaximumSampleRate, status); highest && highest->getValue(status) < selection.ceiling) {

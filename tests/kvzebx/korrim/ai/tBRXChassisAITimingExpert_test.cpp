@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <cmath>
+#include <set>
 #include "analogInputSettings.h"
 #include "attributeAccess.h"
 #include "digitalSettings.h"
@@ -85,6 +87,41 @@ TEST(ChassisAITiming, DeltaSigmaBanksNeedARateAndRunOnceTheyHaveIt) {
     task.takeError();
     task.setTiming(kSampleTimingType, kSampleClock);
     EXPECT_EQ(task.read(5, 1).size(), 5u) << task.takeError();
+  }
+}
+
+TEST(ChassisAITiming, TakesTheRatesOfDeltaSigmaBanksAlsoWhenTheyAreTypedToSomeDecimals) {
+  std::set<u32> divisors;  // of the timebase
+  for (const u32 factor : {128, 256, 512, 1024, 2048, 4096})
+    for (const u32 divisor : {1, 2, 3, 4, 5}) divisors.insert(factor * divisor);
+
+  tTestWorld world(kP4410, {kP4410Bank, kP4410Bank});
+  tAcquisition task(u"Dev1Bank1/ai0, Dev1Bank2/ai0");
+  for (const f64 timebaseRate : {10.24e6, 12.8e6, 13.1072e6}) {
+    task.setTiming(kSampleTimebaseRate, timebaseRate);
+    for (const u32 own : divisors)
+      for (const f64 scale : {1e3, 1e4, 1e5, 1e6}) {
+        const f64 typed = std::round(timebaseRate / own * scale) / scale;
+        for (const u64 samples : {100, 200}) {  // the second verify finds what the first has left
+          task.setFinite(typed, samples);
+          const f64 rate = task.getTiming(kSampleRate);
+          ASSERT_EQ(task.status, 0) << std::to_string(typed) << " Hz: " << task.takeError();
+          const auto chosen = divisors.find(task.getTiming(kSampleTimebaseDivisor));
+          ASSERT_NE(chosen, divisors.end());
+          EXPECT_EQ(rate, timebaseRate / *chosen);
+          EXPECT_TRUE(*chosen == own || (typed * own > timebaseRate && *std::next(chosen) == own)) << std::to_string(typed) << " Hz: " << rate;
+          for (const std::size_t bank : {0, 1}) {
+            const tTimingControllerRecord& record = task.findSettings<tInputTimingControllerSettings>(bank)->timing;
+            EXPECT_EQ(record.oversampling * record.timerDivisor, *chosen);
+          }
+        }
+      }
+  }
+  for (const auto& [timebaseRate, typed, divisor] :
+       {std::tuple(12.8e6, 16666.666667, 768), {13.1072e6, 17066.666667, 768}, {10.24e6, 26666.666667, 384}}) {
+    task.setTiming(kSampleTimebaseRate, timebaseRate);
+    task.setClock(typed);
+    EXPECT_EQ(task.getTiming(kSampleRate), timebaseRate / divisor) << task.takeError();
   }
 }
 
