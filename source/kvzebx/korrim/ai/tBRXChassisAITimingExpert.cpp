@@ -130,8 +130,8 @@ void tBRXChassisAITimingExpert::analyze(bool selectsTriggers, tStatus2& status) 
   for (iTimingExpert* module : withChannels(kChassisClocked)) giveSampleClock(*module, status);
   passOnTimebaseExports(status);
   sampleClock.setModuleClocking({hasChannels(kDeltaSigma), sharesOwnTimebase, hasChannels(kReferenceClocked), isPerChannelMode});
-  sampleClock.selectSampleRate(timingType.getRequestedValue(), owner->channels, status);
   if (!status.isFatal()) owner->channels.sort([&](tChassisInputChannelExpert& channel) { return asAnalog(channel).getScanKey(status); });
+  sampleClock.selectSampleRate(timingType.getRequestedValue(), owner->channels, status);
 
   checkSampleCounts(status);
   attachEngineReadback(!hasChannels(kDeltaSigma), status);

@@ -32,9 +32,9 @@ void tBRXChassisCISampleTimebaseSubExpert::useFastTerminals(tCIWString& from, tC
 }
 
 void tBRXChassisCISampleClockSubExpert::validate(i32 timingType, tChassisInputChannels& channels, tStatus2& status) {
+  channels.sort([](const tChassisInputChannelExpert& channel) { return channel.slotNumber.getCoercedValue(); });  // as the modules send
   selectSampleRate(timingType, channels, status);
   claimErrorOfBase(status);
-  channels.sort([](const tChassisInputChannelExpert& channel) { return channel.slotNumber.getCoercedValue(); });  // as the modules send
 }
 
 void tBRXChassisCISampleClockSubExpert::compile(std::size_t channelCount, nKVOVR100::tTimingControllerRecord& record, tStatus2& status) {

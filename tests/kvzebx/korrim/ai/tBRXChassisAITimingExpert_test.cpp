@@ -578,6 +578,18 @@ TEST(ChassisAITiming, SpacesTheConversionsOfAMultiplexedBank) {
   for (const auto& [at, expected] : {std::pair(0, 0.003), {1, 0.001}, {2, 0.002}}) EXPECT_NEAR(volts[at], expected, 1e-6);
 }
 
+TEST(ChassisAITiming, ConvertsBankByBankWhateverOrderTheTaskNames) {
+  tTestWorld world(kP4420, {kP4420Bank, kP4420Bank});
+  tThermocoupleInputs task(u"Dev1Bank2/ai0, Dev1Bank1/ai1, Dev1Bank1/ai0");
+  for (const f64 rate : {10.0, 20.0}) {
+    task.setClock(rate);
+    const f64 first = task.getTiming(kConvertDelay), period = 1 / task.getTiming(kConvertRate);
+    f64 place = 0;
+    for (const tCIWString channel : {u"Dev1Bank1/ai0", u"Dev1Bank1/ai1", u"Dev1Bank2/ai0"})
+      EXPECT_DOUBLE_EQ(task.get(kConversionOffset, {channel}), first + place++ * period) << task.takeError();
+  }
+}
+
 TEST(ChassisAITiming, CollectsTheChannelsInTheOrderInWhichTheyAreReady) {
   tTestWorld world(kP4420, {kP4420Bank});
   tThermocoupleInputs task(u"Dev1Bank1/ai0:2");

@@ -151,6 +151,14 @@ TEST_F(counterTasks, putEachModulesStatusBehindItsCounters) {
   EXPECT_THAT(task.takeError(), StartsWith("-200452 43=property 12435"));  // a count can't time out
 }
 
+TEST_F(counterTasks, latchModuleByModuleWhateverOrderTheTaskNames) {
+  tCounterTask task(u"Dev1Bank2/ctr0, Dev1Bank1/ctr0");
+  for (const f64 rate : {1000.0, 2000.0}) {
+    task.setClock(rate);
+    EXPECT_LT(task.get(kConversionOffset, {u"Dev1Bank1/ctr0"}), task.get(kConversionOffset, {u"Dev1Bank2/ctr0"})) << task.takeError();
+  }
+}
+
 TEST_F(counterTasks, dropTheStatusChannelWithItsLastUser) {
   tCounterTask task(u"Dev1Bank1/ctr0:1", kPeriod);
   task.add(u"Dev1Bank1/ctr2");
