@@ -166,8 +166,11 @@ void tBRXChassisAITimingExpert::shareChassisTimebase(tStatus2& status) {
   timebaseModule = findFirstWithChannels(kDeltaSigma);
   const f64k rate = own.isReference ? timebase.getReferenceClockRate(status) : timebase.getTimebaseRate(status);
   if (!rate.known) status.setCode(own.isReference ? kErrorReferenceRateUnknown : kErrorTimebaseRateNeeded, "kvovru");
-  const tTimebase* known = own.isReference ? nullptr : findTimebase(resolve(context, own.source.getRequestedValue(), status).localName);
-  if (known && !isSameRate(own.rate.getRequestedValue(), known->rate)) own.refuse(status);
+  // The names of fixed timebases tell their rate, on whatever device.
+  const tCIWString localName = resolve(context, own.source.getRequestedValue(), status).localName;
+  const tTimebase* known = findTimebase(localName);
+  const auto named = known ? std::optional(*known) : timebase.candidates.find(localName, status);
+  if (named && !own.isReference && !isSameRate(rate.value, named->rate)) own.refuse(status);
   const tCIWString terminal = context.expand(own.source.getRequestedValue(), status);
 
   for (auto* module : withChannels(kDeltaSigma)) {

@@ -180,6 +180,18 @@ TEST(ChassisAITiming, RefusesABankThatCountsOnAnotherRateOfAnOutsideTimebase) {
   EXPECT_EQ(task.getTiming(kSampleRate), 48000.0) << task.takeError();
 }
 
+TEST(ChassisAITiming, RefusesToTakeATimebaseForFasterThanItsNameTells) {
+  tTestWorld world(kP4410, {kP4410Bank});
+  for (const char16_t* source : {u"100kHzTimebase", u"/Dev1/100kHzTimebase", u"/dev1/100KHZTIMEBASE"})
+    expectRefusals(
+        [](tAcquisition& task) {
+          task.add(u"Dev1Bank1/ai0");
+          task.setClock(12800);
+          task.setTiming(kSampleTimebaseRate, 12.8e6);
+        },
+        {{[&](auto& task) { task.setTiming(kSampleTimebaseSource, source); }, "-200308 166=property 4872"}});
+}
+
 TEST(ChassisAITiming, TakesAReferenceClockFromOutsideOnceItKnowsItsRate) {
   tTestBank bank(tTestBank::kReferenceClock);
   tTestWorld world(bank.getChassis(), {bank.getNumber()});
