@@ -15,6 +15,8 @@ class tDeferredRoutingSupervisor : public tRoutingSupervisor<tDeferredRoutingSup
  public:
   ~tDeferredRoutingSupervisor() override;
 
+  void abort(tStatus2&) override {}  // the task stays committed, and may start again
+
   void reserveRoutes(tControlBlock*, tControlBlock*, tStatus2& status);
   void unreserveRoutes(tControlBlock*, tControlBlock*, tStatus2& status) { runtime.stop(status); }
   void commitRoutes(tControlBlock* request, tControlBlock* reply, tStatus2& status);

@@ -165,7 +165,7 @@ TEST_F(deferredRouting, leavesNothingAfterAFailure) {
     EXPECT_EQ(listConnections(), "");
     supervisor->control(1, nullptr, nullptr, status);
     EXPECT_EQ(listConnections(), "/Dev1/fromte0 /Dev1/tote0\n/Dev1/PFI0 /Dev1/PFI1\n");
-    supervisor->abort(status);
+    supervisor->control(4, nullptr, nullptr, status);
     EXPECT_EQ(listConnections(), "");
   }
 }

@@ -387,6 +387,20 @@ TEST(ChassisAITiming, DelaysTheStartAndTakesAClockFromOutside) {
   EXPECT_FALSE(isConnected("/Dev1/ai/SampleClock > /Dev1/PFI0"));
 }
 
+TEST(ChassisAITiming, KeepsItsRoutesForAnotherStartWhenARunIsAborted) {
+  for (const auto& [chassis, bank, usage] : {std::tuple(kP4420, kP4420Bank, kThermocouple), std::tuple(kP4410, kP4410Bank, kVoltage)}) {
+    tTestWorld world(chassis, {bank});
+    tAcquisition task(u"Dev1Bank1/ai0", usage);
+    task.setFinite(100, 10);
+    task.run(&iTask::commit);
+    task.start();
+    const std::string routes = listConnections();
+    for (const auto step : {&iTask::abort, &iTask::stop, &iTask::start}) task.run(step);
+    EXPECT_EQ(listConnections(), routes);
+    EXPECT_EQ(task.read(10, 1).size(), 10u) << task.takeError();
+  }
+}
+
 TEST(ChassisAITiming, FiltersAClockFromOutsideInTheTasksSegment) {
   const tTwoSegmentChassis twoSegments;
   tTestWorld world(tTwoSegmentChassis::kProduct, {kP4420Bank, kP4420Bank, kP4420Bank, kP4420Bank, kP4420Bank});
