@@ -23,9 +23,14 @@ TEST(tSyncDomain, speaksTheTextsOfTheService) {
   tManualClock clock;
   tSimulatedHardware hardware;
   const tGUID device = hardware.addDevice(u"Dev1", 0x7945).device;
-  setRegistryDword(kParameters, u"OrvelSyncCoherencyMaxOffset", 1500);
   tStatus2 status;
   tSyncDomain domain;
+  domain.create(u"", device, status);
+  EXPECT_THAT(takeCalls().back(), testing::HasSubstr(R"("maxOffset_ns" : "200000")"));  // unless the registry tells another limit
+  domain.end(status);
+  takeCalls();
+
+  setRegistryDword(kParameters, u"OrvelSyncCoherencyMaxOffset", 1500);
   domain.create(u"", device, status);
   EXPECT_TRUE(domain.start(u"", {&device, 1}, status));
   domain.createCorrelator(status);
