@@ -109,7 +109,8 @@ TEST(ChassisAITiming, TakesTheRatesOfDeltaSigmaBanksAlsoWhenTheyAreTypedToSomeDe
           const auto chosen = divisors.find(task.getTiming(kSampleTimebaseDivisor));
           ASSERT_NE(chosen, divisors.end());
           EXPECT_EQ(rate, timebaseRate / *chosen);
-          EXPECT_TRUE(*chosen == own || (typed * own > timebaseRate && *std::next(chosen) == own)) << std::to_string(typed) << " Hz: " << rate;
+          const bool isNextHigher = typed * own > timebaseRate && *std::next(chosen) == own;  // right where much was rounded up
+          EXPECT_TRUE(*chosen == own || isNextHigher) << std::to_string(typed) << " Hz: " << rate;
           for (const std::size_t bank : {0, 1}) {
             const tTimingControllerRecord& record = task.findSettings<tInputTimingControllerSettings>(bank)->timing;
             EXPECT_EQ(record.oversampling * record.timerDivisor, *chosen);
