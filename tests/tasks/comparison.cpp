@@ -8,7 +8,6 @@ namespace {
 // Where the history may show. Facts go by the start of their names.
 constexpr std::string_view kMayDiffer[] = {
     "settings tUnknown",  // deferred routes stand in the order of their making, with the device's last answer: the connections count
-    "value 10619",        // conversion offsets are dealt out in the order of the channels, which the first verify sorts by slot
     "value 12552",        // the first verify moves the lines of clocked parallel modules to the chassis's wider ports
     // What a kind of trigger has made of its source and levels still reads back when another kind has taken over.
     "value 5127",
