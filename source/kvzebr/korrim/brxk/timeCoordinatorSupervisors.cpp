@@ -6,8 +6,9 @@
 namespace nKVOVR100 {
 using namespace nKVOVX100;
 
-// Where a task by time leaves its start open, a coordinator chooses a time for all its devices: at the commit, and before each start
-// but the first. It sends the time to the coordinator on the kernel side, whose ID the time triggers have.
+// Where a task by time leaves its start open, a coordinator chooses a time for all its devices: at the commit, and before each start.
+// Only the first start keeps the time of the commit, if it is still ahead. The coordinator on the kernel side, whose ID the time triggers
+// have, is told each time.
 template <class S>
 class tTimeCoordinatorSupervisor : public tSupervisor<tTimeCoordinatorSupervisor<S>, S> {
  public:
@@ -17,7 +18,8 @@ class tTimeCoordinatorSupervisor : public tSupervisor<tTimeCoordinatorSupervisor
   }
   void preStart(tControlBlock*, tControlBlock*, tStatus2& status) {
     if (!kernelCoordinator) status.setCode(kStatusNullReference, "kvovru");
-    if (std::exchange(hasStartedSinceCommit, true)) scheduleTime(status);
+    if (status.isFatal()) return;
+    if (std::exchange(hasStartedSinceCommit, true) || !isStillRight(this->settings.coordinator, status)) scheduleTime(status);
   }
   static constexpr typename tTimeCoordinatorSupervisor::tStep kSteps[] = {{nKVWAJ100::kControlCommit, &tTimeCoordinatorSupervisor::commit},
                                                                           {nKVWAJ100::kControlPreStart, &tTimeCoordinatorSupervisor::preStart}};
@@ -28,6 +30,7 @@ class tTimeCoordinatorSupervisor : public tSupervisor<tTimeCoordinatorSupervisor
     kernelCoordinator = lookup.getPrimitiveSupervisor(this->settings.coordinator.coordinatorID, status);
   }
   virtual u64 chooseTicks(const tTimeCoordinatorRecord& record, tStatus2& status) const = 0;
+  virtual bool isStillRight(const tTimeCoordinatorRecord& record, tStatus2& status) const = 0;  // the latest time
 
  private:
   void scheduleTime(tStatus2& status) {
@@ -45,11 +48,20 @@ class tTimeCoordinatorSupervisor : public tSupervisor<tTimeCoordinatorSupervisor
 
 // Starts its delay from now.
 class tUserModeTimeTriggerCoordinatorSupervisor : public tTimeCoordinatorSupervisor<tUserModeTimeTriggerCoordinatorSettings> {
+ public:
+  void expectSyncPulse(u64 ticksBeforeStart) { lead = ticksBeforeStart; }
+
+ private:
   u64 chooseTicks(const tTimeCoordinatorRecord& record, tStatus2& status) const override {
     const tTimescaleTime now = tSyncDomainCoordinator::getTimescaleTime(record.timescaleURI, status);
     const u128 start = countNanoseconds(now) + countNanoseconds({record.delaySeconds, record.delayNanoseconds});
     return countTicks(splitNanoseconds(start), record.tickPeriod, status);
   }
+  bool isStillRight(const tTimeCoordinatorRecord& record, tStatus2& status) const override {  // also for the sync pulse
+    return getTicks() - lead > countTicks(tSyncDomainCoordinator::getTimescaleTime(record.timescaleURI, status), record.tickPeriod, status);
+  }
+
+  u64 lead = 0;
 };
 
 // Puts the sync pulse its delay before the start, whose coordinator must have had its turn.
@@ -63,10 +75,13 @@ class tUserModeTimeSyncPulseCoordinatorSupervisor : public tTimeCoordinatorSuper
 
  private:
   u64 chooseTicks(const tTimeCoordinatorRecord& record, tStatus2& status) const override {
-    return start->getTicks() - countTicks({record.delaySeconds, record.delayNanoseconds}, record.tickPeriod, status);
+    const u64 lead = countTicks({record.delaySeconds, record.delayNanoseconds}, record.tickPeriod, status);
+    start->expectSyncPulse(lead);
+    return start->getTicks() - lead;
   }
+  bool isStillRight(const tTimeCoordinatorRecord& record, tStatus2& status) const override { return getTicks() == chooseTicks(record, status); }
 
-  const tUserModeTimeTriggerCoordinatorSupervisor* start = nullptr;  // there as long as it is connected
+  tUserModeTimeTriggerCoordinatorSupervisor* start = nullptr;  // there as long as it is connected
 };
 }
 KV_REGISTER_CLASS(nKVOVR100::tUserModeTimeTriggerCoordinatorSupervisor);

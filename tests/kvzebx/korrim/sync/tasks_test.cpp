@@ -203,6 +203,24 @@ TEST_F(synchronizedTasks, letDeltaSigmaFiltersSettleBeforeTheStart) {
   EXPECT_THAT(all(kSyncPulseTime), ElementsAre(fromNanoseconds(3800000100000000000 - 2687142, kSince1904), all(kSyncPulseTime)[0]));
 }
 
+TEST_F(synchronizedTasks, startAtTheTimeChosenAtTheCommitWhileItIsAhead) {
+  open({kOVP4410, kOVP4410}, 5e4);
+  constexpr u64 kLead = 107486, kTicksPerMillisecond = 40000;  // the lead: from the sync pulse, which comes 3 s after the choice, to the start
+  u64 chosen = kTicksInThreeSeconds;
+  for (const u32 pause : {2999, 3001, 60000}) {  // ms from the commit to the start
+    recorder.clear();
+    ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+    clock.advance(pause);
+    ASSERT_EQ(task->start() | task->stop(), 0) << task->takeError();
+    const u64 later = chosen + pause * kTicksPerMillisecond;
+    std::vector<u64> expected{chosen + kLead, chosen};
+    if (pause > 3000) expected.insert(expected.end(), {later + kLead, later});
+    EXPECT_EQ(listRequestValues<u64>(1300), expected) << pause;
+    task->run(&iTask::unreserve);
+    chosen = later;
+  }
+}
+
 TEST_F(synchronizedTasks, runOtherConvertersAtTheRateOfTheDeltaSigmaMaster) {
   open({kOVP4410, kOVP4420}, 0.0);
   task->setTiming(kSampleTimingType, kSampleClock);
@@ -797,7 +815,7 @@ TEST_F(synchronizedTasks, monitorThatCannotAskStillLetsTheDevicesStop) {
   takeSyncServiceCalls();
   failSyncService("syncDomain_isCoherent", -52031, kAllOnes);
   ASSERT_EQ(task->start(), 0);
-  while (takeSyncServiceCalls().empty()) std::this_thread::yield();
+  while (takeServiceFunctions().find("isCoherent") == std::string::npos) std::this_thread::yield();
   EXPECT_EQ(task->stop(), -209836);
   EXPECT_EQ(countSubsystemRequests(1200), 0u);
   EXPECT_EQ(countSubsystemRequests(3), 2u);
