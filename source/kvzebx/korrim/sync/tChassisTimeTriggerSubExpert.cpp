@@ -47,12 +47,19 @@ u64 tChassisTimeTriggerSubExpert::computeTicks(tStatus2& status) {
   return countTicks(onChassis, tickPeriod, status);
 }
 
+u64 tChassisTimeTriggerSubExpert::readClock(tStatus2& status) const {
+  const auto* timescale = attributeOf(*attributes, kDeviceTimescaleURI, status);
+  if (!timescale || timescale->getCoercedValue().empty()) return 0;
+  return countTicks(tSyncDomainCoordinator::getTimescaleTime(timescale->getCoercedValue(), status), tickPeriod, status);
+}
+
 void tChassisTimeTriggerSubExpert::compile(tRouteEnds& route, tStatus2& status) {
   if (status.isFatal()) return;
   prepare(status);
   auto* coordinator = attributeOf(*attributes, coordinatorKey, status);
   const u32 coordinatorID = coordinator ? coordinator->getValue(status) : kAllOnes;
   const u64 ticks = isSimulated || coordinatorID != kAllOnes ? 0 : computeTicks(status);
+  verifiedAt = ticks != 0 ? readClock(status) : 0;
   if (status.isFatal()) return;
 
   auto& settings = trigger.getSettings();
@@ -66,6 +73,9 @@ void tChassisTimeTriggerSubExpert::compile(tRouteEnds& route, tStatus2& status) 
 
 void tChassisTimeTriggerSubExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const {
   using namespace nKVWAJ100;
+  const u64 ticks = trigger.getSettings().time;
+  if (code == kControlPreStart && trigger.isCommitted() && ticks > verifiedAt && ticks <= readClock(status))
+    status.setCode(kErrorStartTimePassed, "kvovru");
   if (code == kControlCommit || code == kControlPreStart || code == kControlStart || code == kControlPostStop || code == kControlUncommit)
     tControlList(adder, status).add(trigger, code);
 }

@@ -35,19 +35,22 @@ class tChassisTimeTriggerSubExpert : public iBRXChassisTriggerSubExpert {
 
   void prepare(tStatus2& status) override;                     // names itself to the routing as the source
   void compile(tRouteEnds& route, tStatus2& status) override;  // fills `source` and `deferred`, commits its settings; includes `prepare`
-  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const override;  // all but kControlStop
+  // By all but kControlStop. Before a start whose time has passed since the verify: -209840.
+  void addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) const override;
 
   tAttribute<i32> timescale;
   tAttribute<tJZTimeAbsolute> time;
 
  private:
   u64 computeTicks(tStatus2& status);
+  u64 readClock(tStatus2& status) const;  // of the chassis, in ticks; 0: nobody knows
 
   const tAttributeKey<u32> coordinatorKey;
   iTaskFacade* task = nullptr;
   tZEBAttributeMap* attributes = nullptr;
   tSettingsManager<tDeferredRoutingSettings>* routing = nullptr;
   u32 tickPeriod = 0;  // ns
+  u64 verifiedAt = 0;  // by the clock of the chassis; its own timescale also allows times before that
   bool isSimulated = false;
   tSettingsManager<nKVOVR100::tChassisCorratTimeTriggerSettings> trigger;
 };

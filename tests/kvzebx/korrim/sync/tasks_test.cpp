@@ -221,6 +221,29 @@ TEST_F(synchronizedTasks, startAtTheTimeChosenAtTheCommitWhileItIsAhead) {
   }
 }
 
+TEST_F(synchronizedTasks, refuseAStartWhoseTimeHasPassedSinceTheVerify) {
+  for (int deviceCount = 1; deviceCount <= 2; ++deviceCount) {
+    open({kOVP4410});
+    task->setTiming(kStartTriggerType, kTime);
+    for (const i32 timescale : {kHostTimescale, kDeviceTimescale}) {
+      const tJZTimeAbsolute start{0, tGUFSysInfo::getTime().seconds + 10};
+      tJZTimeAbsolute first;
+      task->setTiming(kStartTriggerTimescale, timescale);
+      task->setTiming(kStartTriggerTime, start);
+      ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+      clock.advance(9000);
+      ASSERT_EQ(task->start(), 0) << task->takeError();
+      EXPECT_EQ(wait(kSampleClockEvent, 10.0, first), 0);
+      EXPECT_EQ(first, start);
+      ASSERT_EQ(task->stop(), 0);
+      clock.advance(1000);
+      EXPECT_EQ(task->start(), -209840) << timescale;
+      task->status.clear();
+      task->run(&iTask::unreserve);
+    }
+  }
+}
+
 TEST_F(synchronizedTasks, runOtherConvertersAtTheRateOfTheDeltaSigmaMaster) {
   open({kOVP4410, kOVP4420}, 0.0);
   task->setTiming(kSampleTimingType, kSampleClock);
