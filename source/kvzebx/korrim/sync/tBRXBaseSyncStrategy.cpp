@@ -1,5 +1,4 @@
 #include "tBRXBaseSyncStrategy.h"
-#include "errorCodes.h"
 #include "slotTerminals.h"
 #include "tBRXShadowedTimingAttributes.h"
 #include "tError.h"
@@ -196,12 +195,10 @@ void tBRXBaseSyncStrategy::assignSyncRoles(const tDeviceGroup& group, tStatus2& 
 }
 
 void tBRXBaseSyncStrategy::shareClocks(const tSignalRules& rules, const tDeviceGroup& group, tStatus2& status) {
-  bool isEngineOpen = false;
   if (rules.engine)
     engineName = rules.engine;
   else {
-    isEngineOpen = !followMasterEngine(group, status);
-    if (isEngineOpen) {  // then the slaves ask the master's subsystem for it
+    if (!followMasterEngine(group, status)) {  // then the slaves ask the master's subsystem for it
       const u32 subsystem = readRequestedValue(group.master(), kOwnSubsystem, status);
       for (iTimingExpert* slave : group.slaves()) setAsExpert(*slave, kSubsystemInUse, subsystem, status);
     }
@@ -211,13 +208,9 @@ void tBRXBaseSyncStrategy::shareClocks(const tSignalRules& rules, const tDeviceG
   const tCIWString clock = getEngineTerminal(group, "SampleClock", status);
   for (u32 i = 0; i < group.size(); ++i) {
     iTimingExpert& timing = *group.experts[i];
-    auto* source = needAttribute(timing, kSampleClockSource, status);
+    const auto* source = needAttribute(timing, kSampleClockSource, status);
     if (!source) return;
-    const tCIWString& chosen = source->getValue(status);
-    if (isEngineOpen && status == kErrorNotKnownBeforeReserve)
-      status.clear();
-    else if (isSetByUser(source) && !namesOnboardClock(chosen))
-      continue;
+    if (isSetByUser(source) && !namesOnboardClock(source->getRequestedValue())) continue;
 
     if (i == kMaster) {
       setAsUser(timing, kStartDelayUnits, kTicks, status);

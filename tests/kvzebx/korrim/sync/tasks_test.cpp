@@ -548,6 +548,12 @@ const auto triggerOnAnEdge = [](synchronizedTasks& test) {
   test.task->setTiming(kStartTriggerType, kDigitalEdge);
   test.task->setTiming(kStartTriggerSource, u"/Dev1/PFI0");
 };
+// Devices whose converters run from a sample clock share it over cables when there is a trigger.
+const auto useCables = [](synchronizedTasks& test) {
+  setStoredValue(getDeviceClass(kOVP4420Bank), nKVZODCF100::kClassSynchronizationSource, i64{1});
+  setStoredValue(test.devices[0].banks[0], nKVZODCF100::kSyncConnections, tVector<tWString>{u"None", u"Dev2Bank1/port0", u"None"});
+  triggerOnAnEdge(test);
+};
 template <auto& tKey, auto tValue>
 void setOnTask(synchronizedTasks& test) {
   test.task->setTiming(tKey, tValue);
@@ -571,6 +577,13 @@ const tChange kChanges[] = {
     {"edgeTriggerOfMixedDevices", {kOVP4410, kOVP4420}, nullptr, triggerOnAnEdge},
     {"sameTimebase", {kOVP4410, kOVP4450}, nullptr, [](auto& test) { test.setOn(0, kSampleTimebaseSource, u"/Dev1/12.8MHzTimebase"); triggerOnAnEdge(test); }},
     {"outsideClock", {kOVP4410, kOVP4420}, [](auto& test) { test.setOn(1, kSampleClockSource, u"/Dev2/PFI0"); }, setOnTask<kSamplesPerChannel, 200>},
+
+    {"namedClockOverCables", {kOVP4420, kOVP4420},
+     [](auto& test) { useCables(test); setOnTask<kRequestedTimingEngine, 2>(test); test.task->setTiming(kSampleClockSource, u"OnboardClock"); },
+     setOnTask<kSamplesPerChannel, 200>},
+    {"engineNamedLater", {kOVP4420, kOVP4420}, useCables, setOnTask<kRequestedTimingEngine, 2>},
+    {"engineOpenAgain", {kOVP4420, kOVP4420}, [](auto& test) { useCables(test); setOnTask<kRequestedTimingEngine, 2>(test); }, resetOnTask<kRequestedTimingEngine>},
+    {"outsideClockNamedLater", {kOVP4420, kOVP4420}, useCables, [](auto& test) { test.task->setTiming(kSampleClockSource, u"/Dev1/PFI1"); }},
 
     // Once a strategy stands, what is set on the task reaches every device, and so does a reset.
     {"extraDelay", {kOVP4410, kOVP4450}, nullptr, setOnTask<kExtraSyncDelay, 1e-3>},
