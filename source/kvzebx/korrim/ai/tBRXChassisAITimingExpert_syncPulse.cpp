@@ -51,7 +51,7 @@ void tBRXChassisAITimingExpert::resolveSyncPulseSource(tStatus2& status) {
   const auto is = [&](const tCIWString& terminal) { return context.isSame(wanted, terminal, status); };
   generatesPulse = (!isSetByUser(pulseSource) && syncRole.getRequestedValue() != kClockSlave) || wanted.empty() || is(kSyncPulse) || is(kSoftware) ||
                    is(kOnboardClock);
-  pulseLine = generatesPulse ? -1 : is(kSyncPulseTerminals[0]) ? 0 : is(kSyncPulseTerminals[1]) ? 1 : -1;
+  pulseLine = is(kSyncPulseTerminals[0]) ? 0 : is(kSyncPulseTerminals[1]) ? 1 : -1;  // also for a pulse that a strategy wants there
   pulseTerminal.setRetrievalStrategy(pulseLine < 0 ? &*pulseReadback : nullptr);
   pulseLineName = context.expand(pulseLine < 0 ? kAnySyncPulse : kSyncPulseTerminals[pulseLine], status);
 

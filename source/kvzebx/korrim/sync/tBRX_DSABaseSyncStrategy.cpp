@@ -1,4 +1,6 @@
 #include "tBRX_DSABaseSyncStrategy.h"
+#include "errorCodes.h"
+#include "tError.h"
 #include "terminalNames.h"
 
 KV_REGISTER_ABSTRACT_CLASS(nKVOVX100::tBRX_DSABaseSyncStrategy);
@@ -47,19 +49,54 @@ void tBRX_DSABaseSyncStrategy::shareTimebase(const tDeviceGroup& group, tStatus2
   }
 }
 
+tBRX_DSABaseSyncStrategy::tPulse tBRX_DSABaseSyncStrategy::findWantedPulse(const tDeviceGroup& group, u32 device, tStatus2& status) {
+  const auto* source = attributeOf(*group.experts[device], kSyncPulseSource, status);
+  if (!isSetByUser(source) || source->getRequestedValue().empty()) return tPulse::kOpen;
+  tGUID owner;
+  tNString localName;
+  terminals->resolveTerminal(source->getRequestedValue(), group.devices[device], owner, localName, status);
+  const tCIWString name = toWide(localName);
+  name.checkAllocation(status);
+  if (owner != group.devices[device] && owner != group.devices[kMaster]) return tPulse::kOutside;
+  if (name == nTerminals::kSyncPulse || name == nTerminals::kSoftware || name == nTerminals::kOnboardClock) return tPulse::kOpen;
+  if (name == nTerminals::kAnySyncPulse || name == kSyncPulseTerminals[0]) return tPulse::kAnyLine;
+  return name == kSyncPulseTerminals[1] ? tPulse::kSecondLine : tPulse::kOutside;
+}
+
+bool tBRX_DSABaseSyncStrategy::isSyncPulseNamed(const tDeviceGroup& group, tStatus2& status) {
+  for (u32 i = 0; i < group.size(); ++i)
+    if (findWantedPulse(group, i, status) != tPulse::kOpen) return true;
+  return false;
+}
+
+void tBRX_DSABaseSyncStrategy::forgetOpenPulseSources(const tDeviceGroup& group, tStatus2& status) {
+  for (u32 i = 0; i < group.size(); ++i)
+    if (auto* source = attributeOf(*group.experts[i], kSyncPulseSource, status);
+        isSetByUser(source) && findWantedPulse(group, i, status) == tPulse::kOpen)
+      ofVerify.writeDefault(*source, status);
+}
+
+// All devices wait for one pulse: the master makes it, or takes it from the terminal that the user has named for the task.
 void tBRX_DSABaseSyncStrategy::shareSyncPulse(const tDeviceGroup& group, tStatus2& status) {
-  tCIWString pulse = getMasterTerminal(group, nTerminals::kAnySyncPulse, status);
+  forgetOpenPulseSources(group, status);
+  tCIWString outside;
+  if (findWantedPulse(group, kMaster, status) == tPulse::kOutside)
+    terminals->expandTerminalName(readRequestedValue(group.master(), kSyncPulseSource, status), group.devices[kMaster], outside, status);
+  bool isOnSecondLine = false;
+  for (u32 i = 0; i < group.size(); ++i) isOnSecondLine |= outside.empty() && findWantedPulse(group, i, status) == tPulse::kSecondLine;
+  const tCIWString ofMaster = isOnSecondLine ? u"/" + getDeviceName(group.devices[kMaster], status) + u"/" + kSyncPulseTerminals[1]
+                                             : getMasterTerminal(group, nTerminals::kAnySyncPulse, status);
+
   for (u32 i = 0; i < group.size(); ++i) {
-    auto* source = attributeOf(*group.experts[i], kSyncPulseSource, status);
+    iTimingExpert& timing = *group.experts[i];
+    const auto* source = attributeOf(timing, kSyncPulseSource, status);
     if (!source) continue;
-    if (isSetByUser(source)) {  // a line of the device's own stands for the master's
-      if (source->getRequestedValue() == kSyncPulseTerminals[1])
-        pulse = u"/" + getDeviceName(group.devices[kMaster], status) + u"/" + kSyncPulseTerminals[1];
-      else if (source->getRequestedValue() != kSyncPulseTerminals[0])
-        continue;
-    } else if (i == kMaster)
-      continue;
-    setAsExpert(*group.experts[i], kSyncPulseSource, pulse, status);
+    if (findWantedPulse(group, i, status) != tPulse::kOutside) {
+      if (i != kMaster || isSetByUser(source) || isOnSecondLine) setAsExpert(timing, kSyncPulseSource, ofMaster, status);
+    } else if (terminals->isSameTerminal(source->getRequestedValue(), outside, group.devices[kMaster], status))
+      setAsUser(timing, kSyncPulseSource, outside, status);
+    else
+      tError(kErrorValuesDiffer).attribute(*source).value(group.devices[i], kUsageDevice).raise(status);
   }
 }
 

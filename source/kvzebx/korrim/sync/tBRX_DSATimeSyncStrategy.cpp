@@ -94,7 +94,8 @@ tBRX_DSATimeSyncStrategy::tMasterTimebase tBRX_DSATimeSyncStrategy::readMasterTi
 }
 
 bool tBRX_DSATimeSyncStrategy::hasIncompatibleClock(const tDeviceGroup& group, tStatus2& status) {
-  if (const auto* pulse = attributeOf(group.master(), kSyncPulseType, status); isSetByUser(pulse) && pulse->getRequestedValue() != kTime) return true;
+  const auto* pulse = attributeOf(group.master(), kSyncPulseType, status);
+  if (isSetByUser(pulse) ? pulse->getRequestedValue() != kTime : isSyncPulseNamed(group, status)) return true;
   const tMasterTimebase wanted = readMasterTimebase(group, status);
   if (status.isFatal()) return false;
   const bool isOwnSource = wanted.isOnboard() || (findTimebase(wanted.localName) && wanted.owner == group.devices[kMaster]);
@@ -148,6 +149,7 @@ void tBRX_DSATimeSyncStrategy::copyMasterTimebase(const tDeviceGroup& group, tSt
 }
 
 void tBRX_DSATimeSyncStrategy::shareTiming(const tGroups& groups, tStatus2& status) {
+  forgetOpenPulseSources(groups.all, status);
   shareTimeTriggers(groups.byTime, status);
   if (reach == kHybrid) shareTimebaseAndSyncPulse(*rules, groups.bySignals, status);
   shareSampleClockTimebase(groups.byTime, status);

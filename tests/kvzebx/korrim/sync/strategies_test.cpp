@@ -166,15 +166,14 @@ TEST(signalStrategies, takeTimebaseAndPulseFromWhereTheUserSays) {
   task[1].set(kSampleTimebaseSource, u"SampleClockTimebase");
   task[2].set(kSampleTimebaseSource, u"PFI3");
   ASSERT_EQ(task.verify("tBRX_AI_DSASyncStrategy"), 0);
-  EXPECT_THAT(task.all(kSyncPulseSource), ElementsAre("", "/Dev1/SyncPulse1", "/Dev1/SyncPulse1"));
+  EXPECT_THAT(task.all(kSyncPulseSource), Each("/Dev1/SyncPulse1"));
   EXPECT_THAT(task.all(kSampleTimebaseSource), ElementsAre("/Dev1Bank1/12.8MHzTimebase", "/Dev1Bank1/12.8MHzTimebase", "PFI3"));
   EXPECT_EQ(task[2][kSampleTimebaseRate], 0.0);
   EXPECT_EQ(takeServiceFunctions(), "");
 
   task[1].set(kSyncPulseSource, u"SyncPulse0");
-  task[2].set(kSyncPulseSource, u"PFI2");
-  ASSERT_EQ(task.verify("tBRX_AI_DSASyncStrategy"), 0);
-  EXPECT_THAT(task.all(kSyncPulseSource), ElementsAre("", "/Dev1/SyncPulse?", "PFI2"));
+  ASSERT_EQ(task.verify(), 0);
+  EXPECT_THAT(task.all(kSyncPulseSource), ElementsAre("", "/Dev1/SyncPulse?", "/Dev1/SyncPulse?"));
 
   task.strategy.reset();  // it goes before the attributes do
   for (const auto& device : task.devices) device->remove(kSyncPulseSource);

@@ -735,6 +735,56 @@ TEST_F(synchronizedTasks, areRefusedWhenTheFirstCannotMakeTheSyncPulse) {
   EXPECT_THAT(task->takeError(), HasSubstr(" 1=" + std::string(devices[0].device.toString().view())));
 }
 
+// Where the sync pulse comes from that each bank gets.
+std::vector<std::string> listPulseOrigins(std::size_t deviceCount) {
+  std::vector<std::string> origins;
+  const auto connections = getConnections();
+  for (std::size_t i = 1; i <= deviceCount; ++i) {
+    tCIWString terminal = formatWide("/Dev%zuBank1/SyncPulse", i);
+    const auto leadsThere = [&](const auto& route) { return std::ranges::count(route.destinations, terminal) != 0; };
+    for (auto route = std::ranges::find_if(connections, leadsThere); route != connections.end();
+         route = std::ranges::find_if(connections, leadsThere))
+      terminal = route->source;
+    origins.emplace_back(toNarrow(terminal).view());
+  }
+  return origins;
+}
+
+TEST_F(synchronizedTasks, waitForTheOnePulseThatReadsBack) {
+  struct tRow {
+    const char16_t* source;
+    const char *readBack, *origin;
+  };
+  constexpr const char* kOwn = "/Dev1/Software";
+  open({kOVP4410, kOVP4450}, kRate);
+  for (const bool hasTrigger : {true, false})
+    for (const tRow& row : {tRow{u"", "", kOwn},
+                            {u"SyncPulse", "", kOwn},
+                            {u"Software", "", kOwn},
+                            {u"OnboardClock", "", kOwn},
+                            {u"SyncPulse0", "/Dev1/SyncPulse?", kOwn},
+                            {u"SyncPulse1", "/Dev1/SyncPulse1", kOwn},
+                            {u"PFI3", "/Dev1/PFI3", "/Dev1/PFI3"},
+                            {u"/Dev2/PFI3", "/Dev2/PFI3", "/Dev2/PFI3"}}) {
+      startAnew(kRate);
+      if (hasTrigger) triggerOnAnEdge(*this);
+      task->setTiming(kSyncPulseSource, row.source);
+      const bool isByTime = !hasTrigger && !*row.readBack;
+      for (int verify = 0; verify < 2; ++verify) {
+        ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+        EXPECT_EQ(all(kSyncPulseSource)[0], row.readBack);
+        EXPECT_THAT(listPulseOrigins(2), ElementsAre(isByTime ? "/Dev1/TimeTrigger1" : row.origin, isByTime ? "/Dev2/TimeTrigger1" : row.origin));
+        task->run(&iTask::unreserve);
+        nKVQYAI100::setAttributeStateNotVerified(&host(), task->status);
+      }
+    }
+
+  startAnew(kRate);
+  setOn(1, kSyncPulseSource, u"/Dev2/PFI3");
+  EXPECT_EQ(task->verify(), -200106);
+  EXPECT_THAT(task->takeError(), HasSubstr("property 8765, 83=\"/Dev2/PFI3\""));
+}
+
 // One device
 
 TEST_F(synchronizedTasks, startOneDeviceOnATickOfItsClock) {
