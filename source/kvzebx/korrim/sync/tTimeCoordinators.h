@@ -11,7 +11,8 @@ class tTimeCoordinators {
  public:
   explicit tTimeCoordinators(bool hasSyncPulse) : hasSyncPulse(hasSyncPulse) {}
   void initialize(iSettingsHost* host, tStatus2& status);
-  // `lead`: from the pulse to the start. The first of them comes three seconds after the commit, or after the call to start again.
+  // `lead`: from the pulse to the start. The first of them comes three seconds after the commit. It comes three seconds after
+  // the call to start when that has passed, or when the task starts again.
   void commit(const tWString& timescaleURI, u32 tickPeriod, tTimescaleTime lead, tStatus2& status);
   void enumerateControlOperations(nKVTOQ100::tControlOperationList& commitList, nKVTOQ100::tControlOperationList& startList, tStatus2& status) const;
 
