@@ -14,7 +14,7 @@ bool isNetworkError(i32 code) {
 
 u32 readDriverParameter(const char16_t* name, u32 defaultValue, tStatus2& status) {
   u32 value = defaultValue;
-  nKVYOSK100::tGlobalDriverParameters::getInstance().getParameter(name, defaultValue, value, status);
+  nKVYOSK100::tGlobalDriverParameters::getInstance().getParameter(name, defaultValue, value, status, true);
   return value;
 }
 

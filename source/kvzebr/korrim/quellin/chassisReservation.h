@@ -8,7 +8,7 @@ enum tReservationError : i32 { kErrorReservationFailed = -201401, kErrorChassisN
 enum tReservationRequest : i32 { kNothingRequested = 15954, kReserveRequested = 15955, kReleaseRequested = 15956 };  // by a configuration utility
 bool isNetworkError(i32 code);
 
-u32 readDriverParameter(const char16_t* name, u32 defaultValue, tStatus2& status);  // of the registry
+u32 readDriverParameter(const char16_t* name, u32 defaultValue, tStatus2& status);  // as the registry has it now
 inline constexpr u32 kDefaultConnectionTimeout = 5000;
 inline u32 getConnectionTimeout(tStatus2& status) { return readDriverParameter(u"ConnectionTimeout", kDefaultConnectionTimeout, status); }  // ms
 

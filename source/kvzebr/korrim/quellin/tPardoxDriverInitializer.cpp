@@ -38,9 +38,9 @@ static void connectSimulatedChassis(tControlTarget driver, tStatus2& status) {
 }
 
 // While the host starts, the network may need its time: the first reservation of the process tries again.
-static void reserveWithRetries(const tGUID& chassis, const tProductDescriptor& product, tStatus2& status) {
+static void reserveWithRetries(const tGUID& chassis, const tProductDescriptor& product, u32 timeoutMilliseconds, tStatus2& status) {
   static std::atomic_flag hasTried;
-  const tTimerDeadline deadline(getConnectionTimeout(status), status);
+  const tTimerDeadline deadline(timeoutMilliseconds, status);
   const bool mayRetry = !hasTried.test_and_set();
   tStatus2 own;
   do reserveChassis(chassis, product, 0, deadline.getRemainingMilliseconds(status), own.clear());
@@ -48,10 +48,10 @@ static void reserveWithRetries(const tGUID& chassis, const tProductDescriptor& p
   status.merge(own);
 }
 
-static void settleRequest(tReservationRequest request, const tGUID& chassis, const tProductDescriptor& product) {
+static void settleRequest(tReservationRequest request, const tGUID& chassis, const tProductDescriptor& product, u32 timeoutMilliseconds) {
   tStatus2 own, storing;  // not reported: the request is over in any case
   if (request == kReserveRequested)
-    reserveWithRetries(chassis, product, own);
+    reserveWithRetries(chassis, product, timeoutMilliseconds, own);
   else
     nKVYIF100::tChassisReserver::unreserveChassis(chassis, nRegistryUtils::getNetworkConfigTimeout(), 0, own);
   const tStorageWriter storage(u"", storing);
@@ -60,9 +60,9 @@ static void settleRequest(tReservationRequest request, const tGUID& chassis, con
   storage->save(storing);
 }
 
-static void connectReservedChassis(tControlTarget driver, const tGUID& chassis, const tProductDescriptor& product) {
+static void connectReservedChassis(tControlTarget driver, const tGUID& chassis, const tProductDescriptor& product, u32 timeoutMilliseconds) {
   tStatus2 own;  // not reported: the stored flag tells the outcome
-  reserveWithRetries(chassis, product, own);
+  reserveWithRetries(chassis, product, timeoutMilliseconds, own);
   const u32 address = nKVYIF100::tChassisIPAddressRetriever::getChassisIPAddress(chassis, own, 0);
   driver.ask<u32>(kConnect, std::tuple(address), own);
   const bool isDetectionUsed = driver.ask<u32>(kLacksDetection, std::tuple(), own) == 0;
@@ -77,6 +77,7 @@ static void connectReservedChassis(tControlTarget driver, const tGUID& chassis, 
 }
 
 void tPardoxDriverInitializer::initialize(tDriverProxy& device, tStatus2& status) {
+  const u32 timeoutMilliseconds = getConnectionTimeout(status);  // first: a reservation must not be lost to an unreadable value
   const tGUID chassis = device.getDeviceGUID(status);
   publishDeviceTreeValue(chassis, status);
   tControlTarget driver(&device);
@@ -88,9 +89,10 @@ void tPardoxDriverInitializer::initialize(tDriverProxy& device, tStatus2& status
   registerChassisWithoutLoader(chassis, status);
   if (status.isFatal()) return;
   const i32 request = tStorageReader(u"", status)->getAttributeI32(chassis, kReservationRequest, status);
-  if (request == kReserveRequested || request == kReleaseRequested) settleRequest(static_cast<tReservationRequest>(request), chassis, *product);
+  if (request == kReserveRequested || request == kReleaseRequested)
+    settleRequest(static_cast<tReservationRequest>(request), chassis, *product, timeoutMilliseconds);
   const bool isReserved = tStorageReader(u"", status)->getAttributeU32(chassis, kReservedFlag, status) != 0;
-  if (isReserved) connectReservedChassis(driver, chassis, *product);
+  if (isReserved) connectReservedChassis(driver, chassis, *product, timeoutMilliseconds);
   if (!status.isFatal()) return;
   tStatus2 dropped;  // nobody unregisters what did not come up
   unregisterChassis(chassis, dropped);

@@ -1,5 +1,6 @@
 #include "tPardoxDriverClient.h"
 #include <gmock/gmock.h>
+#include "kvgufu/windows.h"
 #include "kvnuhsapi/hostTest.h"
 #include "tTestWorld.h"
 
@@ -205,6 +206,9 @@ TEST_F(anOpenNetworkChassis, waitsForItsModulesOnly) {
   setStoredValue(configured.banks[1], nKVZODCF100::kSlotNumber, i64{0});  // never found again
   client->resetAndRedetect(status);
   EXPECT_EQ(getTime() - start, 15050u);
+  setRegistryDword(u"SYSTEM\\CurrentControlSet\\Services\\kvovrk\\Parameters", u"CartridgeDetectionAfterReconnectionTimeout", 1000);
+  client->resetAndRedetect(status);
+  EXPECT_EQ(getTime() - start, 15050u + 1050u);
 }
 
 TEST_F(anOpenNetworkChassis, neverAsksTheNetworkWhenItIsSimulated) {

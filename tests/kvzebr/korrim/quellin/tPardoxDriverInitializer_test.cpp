@@ -131,6 +131,25 @@ TEST_F(aNetworkChassis, reportsWhatItCannotComeUpWithout) {
   EXPECT_EQ(status, -50202);
 }
 
+TEST_F(aNetworkChassis, readsItsTimeoutAtEachBringUp) {
+  constexpr char16_t kParameters[] = u"SYSTEM\\CurrentControlSet\\Services\\kvovrk\\Parameters", kName[] = u"ConnectionTimeout";
+  configure();
+  network->holder = kHeldByAnotherHost;
+  const tTimerTimebaseEfficient timer(status);
+  for (const u32 timeout : {70, 30}) {
+    setRegistryDword(kParameters, kName, timeout);
+    setStoredValue(device, kReservedFlag, i64{1});
+    const u64 start = timer.read(status);
+    bringUp();
+    EXPECT_EQ(std::tuple(status.getCode(), timer.read(status) - start), std::tuple(0, u64{timeout}));
+  }
+
+  setRegistryText(kParameters, kName, u"soon");
+  setStoredValue(device, kReservedFlag, i64{1});
+  EXPECT_EQ(bringUp(), "");
+  EXPECT_EQ(std::tuple(status.getCode(), stored(kReservedFlag)), std::tuple(kStatusNotFound, i64{1}));  // the next start may try again
+}
+
 TEST_F(aNetworkChassis, needsNoNetworkWhenItIsSimulated) {
   configure(true);
   EXPECT_EQ(bringUp(), "device 19, device 8, device 3, device 32");
