@@ -6,7 +6,7 @@ namespace nKVHARLEK_1_0 {
 namespace {
 struct tServiceReply {
   u32 hasStatus = 0;
-  u8 status[3068];
+  u8 status[3068] = {};  // a service may tell no more than the code
 };
 static_assert(sizeof(tServiceReply) == 3072);
 

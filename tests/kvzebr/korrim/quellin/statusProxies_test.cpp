@@ -56,6 +56,11 @@ tStatus2 callBoth(tService& service, i32 before = 0) {  // both proxies must tel
   EXPECT_STREQ(status.getComponent(), remote.getComponent());
   return status;
 }
+
+void leaveNumbersOnTheStack() {  // which would also pass for short texts
+  volatile u8 left[1 << 16];
+  for (u32 i = 0; i < sizeof left; ++i) left[i] = i % 4 == 3;
+}
 }
 
 TEST(aStatusProxy, bringsTheWholeStatusBack) {
@@ -80,6 +85,18 @@ TEST(aStatusProxy, reportsAFailureWhateverIsLeftOfTheReply) {
   EXPECT_EQ(callBoth(service), -50999);
   service.answer = tVector<u8>(3068, 0xFF);  // code -1, and texts that never end
   EXPECT_EQ(callBoth(service), -1);
+}
+
+TEST(aStatusProxy, takesNoPlaceThatTheServiceDidNotTell) {
+  tService service;
+  service.answerWith(-50999);
+  service.answer.resize(sizeof(i32));  // the code alone
+  leaveNumbersOnTheStack();
+  const tStatus2 status = callBoth(service);
+  EXPECT_EQ(status, -50999);
+  EXPECT_STREQ(status.getComponent(), "");
+  EXPECT_STREQ(status.getSourceFile(), "");
+  EXPECT_EQ(status.getLine(), 0);
 }
 
 TEST(aStatusProxy, passesABareCodeOn) {
