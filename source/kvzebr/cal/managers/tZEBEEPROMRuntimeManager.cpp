@@ -94,6 +94,7 @@ void tZEBEEPROMRuntimeManager::sendRequest270(tStatus2& status) { getTarget().se
 void tZEBEEPROMRuntimeManager::copyExternalToSelfCalibration(tStatus2& status) { getTarget().send(kCopyExternalToSelf, std::tuple(), status); }
 u32 tZEBEEPROMRuntimeManager::getEEPROMSize(tStatus2& status) {
   const u32 size = getTarget().ask<u32>(kGetSize, std::tuple(), status);
+  if (!status.isFatal() && size > product->eeprom->size) status.setCode(kErrorBeyondEEPROM, "kvovru");  // before anyone makes room for it
   return status.isFatal() ? kAllOnes : size;
 }
 

@@ -98,6 +98,12 @@ TEST_F(anEEPROM, isClosedWhenItsOpeningFails) {
   open();
   EXPECT_EQ(status, -200152);
   status.clear();
+  world.hardware.setReply(kEEPROM, 286, 256 << 20);
+  const tRecorder recorder;
+  open();
+  EXPECT_EQ(status, kErrorBeyondEEPROM);
+  EXPECT_THAT(recorder.listRequests(), testing::Not(testing::HasSubstr(" 267")));  // reads no image of that size
+  status.clear();
 }
 
 TEST_F(anEEPROM, keepsWhatIsWritten) {
