@@ -174,10 +174,12 @@ void tSimulatedHost::detect(u32 operationCode, const void* request, u32 length, 
   nKVVUX100::tArrayWriter writer;
   i32 own = 0;
   status.writeExternal(writer, own);
-  const i32 code = status.getCode();  // stands first in the status, and must arrive even when there is no memory for the rest
-  const bool isWritten = writer.getBytes().size() >= sizeof code;
-  std::memcpy(static_cast<u8*>(reply) + sizeof flag, isWritten ? static_cast<const void*>(writer.getBytes().data()) : &code,
-              std::min<std::size_t>(isWritten ? writer.getBytes().size() : sizeof code, capacity - sizeof flag));
+  // The code stands first in the status, most significant byte first, and must arrive even when there is no memory for the rest.
+  const i32 code = status.getCode();
+  const u8 codeAlone[] = {static_cast<u8>(code >> 24), static_cast<u8>(code >> 16), static_cast<u8>(code >> 8), static_cast<u8>(code)};
+  const tVector<u8>& written = writer.getBytes();
+  const std::span<const u8> sent = written.size() < sizeof codeAlone ? std::span<const u8>(codeAlone) : std::span(written.data(), written.size());
+  std::memcpy(static_cast<u8*>(reply) + sizeof flag, sent.data(), std::min<std::size_t>(sent.size(), capacity - sizeof flag));
 }
 
 void tSimulatedHost::call(const void* block, u32 blockSize, u32, u32, u32, u32 operationCode, u32, i32& status) {

@@ -72,6 +72,17 @@ TEST_F(theCartridgeDetection, leavesNothingBehindWhenARegistrationFails) {
   unregisterChassis(chassis, status);
 }
 
+TEST_F(theCartridgeDetection, tellsOfALackOfMemoryOnTheKernelSide) {
+  const tGUID withModules = hardware.addDevice(u"Dev1", 0x7945).device;
+  u32 failures = 1;
+  for (u32 successes = 0; failures > 0; ++successes) {
+    const tFailAllocations failing(successes);
+    startDetection(withModules, status.clear());
+    failures = failing.getFailureCount();
+    EXPECT_TRUE(status == 0 || status == kStatusNoMemory) << status.getCode();
+  }
+}
+
 TEST_F(theCartridgeDetection, reachesOtherHosts) {
   resumeDetection("far", chassis, status);
   EXPECT_EQ(status, -50405);
