@@ -193,11 +193,17 @@ class tTimeCoordinatorSupervisor : public tKernelSupervisor {  // holds the time
   }
 };
 
-// One of the engines that a device has of a kind. It takes the lowest free number when it is first asked, and keeps it until the uncommit.
+// One of the engines that a device has of a kind. It takes the lowest free number when it is first asked, and gives it back at the uncommit, or
+// at the unreserve of a task that was never committed.
 template <u32 kNumberRequest>
 class tNumberedSupervisor : public tKernelSupervisor {
  public:
   using tKernelSupervisor::tKernelSupervisor;
+  void unreserve(tStatus2& status) override {
+    tKernelSupervisor::unreserve(status);
+    const std::lock_guard lock(host->mutex);
+    number.reset();
+  }
 
  protected:
   void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {

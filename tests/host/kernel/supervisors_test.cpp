@@ -290,6 +290,9 @@ TEST_F(kernelSupervisors, numberTimestampsAndTimeTriggersOfADevice) {
   send(second, 4);
   EXPECT_EQ(ask(third, 1100), 0u);
   EXPECT_EQ(ask(second, 1100), 2u);
+  runtime->reserve(status);
+  runtime->unreserve(status);  // without an uncommit, as after a reserve alone
+  EXPECT_EQ(ask(second, 1100), 0u);
 }
 
 TEST_F(kernelSupervisors, tellTheEngineOfTheirIdentifier) {
