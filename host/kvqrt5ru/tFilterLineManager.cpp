@@ -20,9 +20,11 @@ class tFilterLineManager : public iFilterLineManager {  // numbers the lines and
     if (primitiveID != kAllOnes) task->releaseRuntimePrimitiveID(primitiveID, own);  // its settings go with it
   }
   void setTriggerSpecification(const tTriggerFilterLineSpecification& specification, tStatus2& status) override {
+    checkReserved(specification.filterLine, status);
     tryAllocating(status, [&] { specifications[specification.filterLine] = specification; });
   }
   void withdrawTrigger(u32 filterLine, tStatus2& status) override {
+    checkReserved(filterLine, status);
     if (!status.isFatal()) specifications.erase(filterLine);
   }
   u32 getTimingCode(u32, tStatus2& status) override {
@@ -39,6 +41,9 @@ class tFilterLineManager : public iFilterLineManager {  // numbers the lines and
   }
 
  private:
+  void checkReserved(u32 filterLine, tStatus2& status) const {
+    if (filterLine >= nextLine) status.setCode(kStatusNotSupportedValue, "kvqrt5ru");
+  }
   void addPrimitive(tStatus2& status) {
     if (!task) status.setCode(kStatusNullReference, "kvqrt5ru");
     if (status.isFatal()) return;
