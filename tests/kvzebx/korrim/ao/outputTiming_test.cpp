@@ -282,6 +282,7 @@ TEST_F(tClockedOutputs, RefuseWhatDoesNotGoTogether) {
       {false, [](tOutputTask& t) { t.setOnDevice(kOutputBufferSize, 0); }, "-200768"},
       {false, [](tOutputTask& t) { t.set(kRegenerateOnboard, 1), t.set(kOutputTransferMechanism, kPolled); }, "-200819"},
       {false, [](tOutputTask& t) { t.set(kSyncUnlockBehavior, kMonitorSync); }, "-201298"},
+      {false, [](tOutputTask& t) { t.setTiming(kStartTriggerTimestampEnable, 1); }, "-201298 166=12618"},
       {false, [](tOutputTask& t) { t.setTiming(kSampleMode, kSinglePoint); }, "-200997"},
       {false, [](tOutputTask& t) { t.setTiming(kStartTriggerType, kDigitalEdge); }, "-200262 43=5011"},
       {false, [](tOutputTask& t) { t.setTiming(kPauseTriggerType, kDigitalLevel); }, "-200262 43=4966"}};

@@ -132,6 +132,13 @@ TEST_F(counterMeasurements, averageAndTimeOutByTheExpectedRange) {
   EXPECT_DOUBLE_EQ(task.get(kCounterTimeout), 42.94967295);
   task.set(kCounterMinimum, 1.0);
   EXPECT_THAT(refusal(task), StartsWith("-200082 43=property 6301, 83=1, 43=property 6300, 83=0.125"));
+
+  for (const auto& [usage, minimum, maximum] : {std::tuple(kPulseWidth, 1e-6, 0.125), {kDutyCycle, 8.0, 1e6}}) {
+    tCounterTask pulses(u"Dev1Bank1/ctr0", usage);
+    pulses.set(kCounterMinimum, minimum);
+    pulses.set(kCounterMaximum, maximum);
+    EXPECT_EQ(compile(pulses).timeout, 18750000u) << usage;
+  }
 }
 
 TEST_F(counterMeasurements, saturateWhereAMinimumOrARateIsZero) {

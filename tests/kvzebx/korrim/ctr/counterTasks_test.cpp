@@ -283,8 +283,11 @@ TEST_F(counterTasks, takeTriggersTimebasesAndTimestampsFromTheChassis) {
   EXPECT_THAT(refusal(task), StartsWith("-200452 43=property 6393"));
 }
 
-TEST_F(counterTasks, areWatchedOnlyWithAClock) {
+TEST_F(counterTasks, areWatchedAndTimedOnlyWithAClock) {
   tCounterTask task(u"Dev1Bank1/ctr0");
+  task.setTiming(kStartTriggerTimestampEnable, 1);
+  EXPECT_THAT(refusal(task), StartsWith("-201298 166=property 12618"));
+  task.setTiming(kStartTriggerTimestampEnable, 0);
   task.set(kSyncUnlockBehavior, kMonitorSync);
   EXPECT_THAT(refusal(task), StartsWith("-201298 166=property 12604"));
   task.setClock(1000);

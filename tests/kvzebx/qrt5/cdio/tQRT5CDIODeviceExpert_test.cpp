@@ -66,6 +66,7 @@ TEST(inputLines, refuseWhatDoesNotFitUntilItIsPutRight) {
        {"-200262 43=5011, 83=10150, 43=4935, 83=10390", {startEdge}, kClock},
        {"-200262 43=5145", {timing(kReferenceTriggerType, kDigitalEdge)}, kClock},
        {"-201298 166=12604", {channel(kSyncUnlockBehavior, kMonitorSync)}, kClock},
+       {"-201298 166=12618", {timing(kStartTriggerTimestampEnable, 1)}, kClock},
        {"-200216 43=8803, 25=10054, 43=6252, 25=0", {kClock, mechanism(kDMA), buffer(0)}, buffer(10)},
        {"-201025", {kClock, buffer(0)}, buffer(10)},
        {"-201025", {kClock, [](tLineTask& task) { task.verify(); }, mechanism(kPolled)}, mechanism(kDMA)},
@@ -92,6 +93,7 @@ TEST(inputLines, refuseWhatDoesNotFitUntilItIsPutRight) {
        {"-200216 43=6252, 25=10, 43=8803, 25=10264", {kChanges, mechanism(kPolled), buffer(10)}, buffer(0)},
        {"-200216 43=6252, 25=0, 43=8803, 25=10054", {kChanges, mechanism(kDMA), buffer(0)}, mechanism(kPolled)},
        {"-201025", {kChanges, kSinglePoints}, kEndless},
+       {"-201025", {kChanges, kSinglePoints, mechanism(kPolled)}, kEndless},
        {"-200077 43=8803, 36=10204", {kChanges, mechanism(10204)}, mechanism(kPolled)},
        {"-201122 43=4935, 25=12504, 43=6226, 25=PFI0", {kChanges, timing(kSampleClockSource, u"PFI0")}, kClock},
        {"-201399", {kClock, [](tLineTask& task) { task.add(u"Dev1Bank2/port0"); }}, kNoClock}});
