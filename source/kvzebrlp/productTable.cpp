@@ -1,5 +1,6 @@
 #include "tProductDescriptor.h"
 #include <array>
+#include "bankRates.h"
 #include "errorCodes.h"
 
 namespace nKVHARLEK_1_0 {
@@ -177,7 +178,7 @@ constexpr tInternalChannel kOwnTerminals[] = {{u"_external_channel"}};
 
 constexpr tTransferRecord kBankTransfer{};
 constexpr u32 kUndivided[] = {1};
-constexpr tTimebaseRecord kDeltaSigmaTimebases{.rate = 12.8e6, .alternativeRate = 13.1072e6, .divisors = kUndivided};
+constexpr tTimebaseRecord kDeltaSigmaTimebases{.rate = 12.8e6, .alternativeRate = kFastDeltaSigmaTimebase, .divisors = kUndivided};
 constexpr f64 kDeltaSigmaClockRate[] = {10000};
 constexpr tTypicalRates kDeltaSigmaRates{.inputClock = kDeltaSigmaClockRate, .input = 200};
 
@@ -239,16 +240,20 @@ constexpr tScaledDecimalRange kTenVolts{{-10}, {10}};  // ranges: a whole number
 constexpr tScaledDecimalRange kBridgeRange{{-38, -3, kRatioQuantity}, {38, -3, kRatioQuantity}};
 constexpr tDiscreteSampleRateCaps::tEntry kFilterDelayEntries[] = {{&kTenVolts, 0.0}, {&kBridgeRange, 0.0}};
 constexpr tDiscreteSampleRateCaps kFilterDelays{kFilterDelayEntries};
-constexpr tFilterRecord kDigitalFilter[] = {
-    {.maximumRate = 102400, .sampleDelay = 133.40625, .delays = &kFilterDelays, .parityDelays = {5.5, 5.5, 5.5}, .divisorDelay = 144}};
+constexpr tFilterRecord kDigitalFilter[] = {{.maximumRate = kHighestDeltaSigmaRate,
+                                             .sampleDelay = 133.40625,
+                                             .delays = &kFilterDelays,
+                                             .parityDelays = {5.5, 5.5, 5.5},
+                                             .divisorDelay = 144}};
 constexpr tOversamplingRecord makeOversampling(u32 factor, f64 startDelay) {
   return {.factor = factor, .sampleDelay = 133.40625, .tickDelay = 5.5, .startDelay = startDelay, .filters = kDigitalFilter};
 }
 constexpr tOversamplingRecord kOversamplingRecords[] = {makeOversampling(128, 55.23),   makeOversampling(256, 110.02),
                                                         makeOversampling(512, 219.61),  makeOversampling(1024, 438.79),
                                                         makeOversampling(2048, 877.15), makeOversampling(4096, 1753.86)};
+static_assert(kOversamplingRecords[0].factor == kLeastDeltaSigmaDivisor);  // without it the highest rate is out of reach
 constexpr tOversamplingTable kOversampling{.records = kOversamplingRecords, .divisorCount = 5};
-constexpr tInputTimingRecord kDeltaSigmaTiming{.sampleClockDivisor = {128, 20480}, .oversampling = &kOversampling};
+constexpr tInputTimingRecord kDeltaSigmaTiming{.sampleClockDivisor = {kLeastDeltaSigmaDivisor, 20480}, .oversampling = &kOversampling};
 constexpr tChannelDelay kDeltaSigmaDelays[] = {{u"ai0", 50}, {u"ai1", 50}, {u"ai2", 50}, {u"ai3", 50}};  // ticks
 constexpr tConverterRecord kDeltaSigmaConverter{.resolution = 24, .channelDelays = kDeltaSigmaDelays};
 
@@ -404,7 +409,7 @@ constexpr tConverterRecord kP4420Converter{.resolution = 24,
                                            .multiChannelTicks = kP4420HighSpeedTicks,
                                            .scanTicks = kP4420ScanTicks,
                                            .modes = &kP4420Modes};
-constexpr tInputTimingRecord kP4420Timing{.automaticTimingDivisor = 781};
+constexpr tInputTimingRecord kP4420Timing{.automaticTimingDivisor = kLeastP4420Divisor};
 constexpr tInputRecord kP4420Input = [] {
   tInputRecord input = makeBankInput(kP4420ChannelCount, kP4420Model, kP4420Converter, kP4420FrontEnd, kP4420Timing);
   input.isSlow = true;

@@ -1,4 +1,5 @@
 #include "tDefault.h"
+#include "bankRates.h"
 #include "commonDefaults.h"
 #include "errorCodes.h"
 #include "tProductDescriptor.h"
@@ -187,7 +188,7 @@ constexpr tDefault kBankSampleClock[] = {
     {kSampleClockSource, u"ai/SampleClockTimebase"},
 };
 constexpr tDefault kDeltaSigmaBankTiming[] = {
-    {kBankSampleClock<500.0, 102400.0>},
+    {kBankSampleClock<500.0, kHighestDeltaSigmaRate>},
     {kSyncPulseSource, u"/Chassis/SyncPulse"},
     {kSyncPulseMinimumDelay, 0.0, kAnyNumber},
     {kFilterDelay, 0.0, kAnyNumber},
@@ -195,7 +196,7 @@ constexpr tDefault kDeltaSigmaBankTiming[] = {
     {kSampleTimebaseEdge, kRising, kEdges},
     {kSampleTimingType, kSampleClock, kOnly<kSampleClock>},
     {kSampleTimebaseSource},
-    {kSampleTimebaseRate, 12.8e6, kBetween<1e6, 13107200.0>},
+    {kSampleTimebaseRate, 12.8e6, kBetween<1e6, kFastDeltaSigmaTimebase>},
     {kSampleTimebaseExports},
     {kSampleTimebaseDivisor},
     {kMinimumSampleRate, 625.0, kOnly<625.0>},
@@ -203,7 +204,7 @@ constexpr tDefault kDeltaSigmaBankTiming[] = {
     {kTimingControllerSettingsID, kAllOnes},
 };
 constexpr tDefault kScanningBankTiming[] = {
-    {kBankSampleClock<kSmallest, 102432.77848911652>},
+    {kBankSampleClock<kSmallest, kHighestP4420Rate>},
     {kSampleTimingType, kOnDemand, kOneOf<kSampleClock, kOnDemand>},
     {kSampleClockDelay, 2.5e-8, kAnyNumber},
     {kAutomaticConvertTiming, 1},
