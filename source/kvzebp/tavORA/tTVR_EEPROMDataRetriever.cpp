@@ -36,13 +36,30 @@ constexpr tCalibrationLayout kCalibrationLayouts[] = {{0x101, {&kShortTable, &kS
 
 enum tArea : u32 { kHeader, kDeviceArea, kChecksumArea, kCalibrationArea, kTable1, kTable2, kTable3 };
 struct tFieldPlace {
+  tEEPROMField field;
   tArea area;
   u32 offset;  // of a table: its checksum
 };
-constexpr tFieldPlace kFieldPlaces[] = {{kChecksumArea, 0}, {kCalibrationArea, 36}, {kCalibrationArea, 38}, {kCalibrationArea, 0}, {kHeader, 4},
-                                        {kHeader, 20},      {kChecksumArea, 2},     {kTable2, 0},           {kTable1, 0},          {kHeader, 22},
-                                        {kDeviceArea, 0},   {kHeader, 10},          {kDeviceArea, 8},       {kDeviceArea, 2},      {kHeader, 6},
-                                        {kDeviceArea, 4},   {kTable3, 0},           {kHeader, 2},           {kDeviceArea, 6},      {kHeader, 8}};
+constexpr tFieldPlace kFieldPlaces[] = {{kHeaderChecksum, kChecksumArea, 0},
+                                        {kDataSize, kCalibrationArea, 36},
+                                        {kCalibrationChecksum, kCalibrationArea, 38},
+                                        {kCalibrationVersion, kCalibrationArea, 0},
+                                        {kWord4, kHeader, 4},
+                                        {kLayoutWord, kHeader, 20},
+                                        {kSecondSignature, kChecksumArea, 2},
+                                        {kTable2Checksum, kTable2, 0},
+                                        {kTable1Checksum, kTable1, 0},
+                                        {kDeviceAreaAddress, kHeader, 22},
+                                        {kDeviceAreaSize, kDeviceArea, 0},
+                                        {kWord10, kHeader, 10},
+                                        {kDescriptorSize, kDeviceArea, 8},
+                                        {kDeviceWord, kDeviceArea, 2},
+                                        {kProductWord, kHeader, 6},
+                                        {kDeviceWord4, kDeviceArea, 4},
+                                        {kTable3Checksum, kTable3, 0},
+                                        {kSignature, kHeader, 2},
+                                        {kChecksumAreaAddress, kDeviceArea, 6},
+                                        {kWord8, kHeader, 8}};
 
 tTVR_EEPROMDataRetriever::tTVR_EEPROMDataRetriever(const iTVR_EEPROMData* image, bool skipsLayout, const tGUID& device, tStatus2& status)
     : image(image), skipsLayout(skipsLayout), device(device) {
@@ -112,10 +129,9 @@ void tTVR_EEPROMDataRetriever::verifyHeader(tStatus2& status) const {
 
 u32 tTVR_EEPROMDataRetriever::getFieldAddress(u32 field, tStatus2& status) const {
   if (status.isFatal()) return 0;
-  if (field < std::size(kFieldPlaces)) {
-    const auto [area, offset] = kFieldPlaces[field];
-    if (area >= kTable1) return getTable(area - kTable1 + 1, status).headerChecksum;
-    if (layout.starts[area] != kAllOnes) return layout.starts[area] + offset;
+  if (const auto* place = std::ranges::find(kFieldPlaces, field, &tFieldPlace::field); place != std::end(kFieldPlaces)) {
+    if (place->area >= kTable1) return getTable(place->area - kTable1 + 1, status).headerChecksum;
+    if (layout.starts[place->area] != kAllOnes) return layout.starts[place->area] + place->offset;
   }
   setUnsupportedLayoutError(status);
   return 0;
