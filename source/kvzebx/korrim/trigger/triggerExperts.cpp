@@ -114,7 +114,7 @@ void tPauseTriggerExpert::compile(tAttribute<i32>& timingType, tStatus2& status)
 
 void tReferenceTriggerExpert::initialize(iTaskFacade* task, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals,
                                          tZEBAttributeMap& attributes, tStatus2& status) {
-  tAnalogEdgeTriggerExpert::initialize(task, newChassis, newTerminals, attributes, nTerminals::kDIReferenceTrigger, status);
+  tEdgeTriggerExpert::initialize(task, newChassis, newTerminals, attributes, nTerminals::kDIReferenceTrigger, status);
   attributes.addAttribute(pretriggerSamples, status);
 }
 
@@ -132,7 +132,7 @@ u32 tReferenceTriggerExpert::getPretriggerSamples(tStatus2& status) {
 void tStartTriggerExpert::initialize(iTaskFacade* task, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals,
                                      tZEBAttributeMap& attributes, const tCIWString& engineTerminal,
                                      tSettingsManager<tDeferredRoutingSettings>& timeRouting, tStatus2& status) {
-  tAnalogEdgeTriggerExpert::initialize(task, newChassis, newTerminals, attributes, engineTerminal, status);
+  tEdgeTriggerExpert::initialize(task, newChassis, newTerminals, attributes, engineTerminal, status);
   attributes.add(std::tie(delay, delayUnits), status);
   if (status.isFatal() || !keepsTime(newChassis)) return;
   timeRoute.initialize(task, newChassis, status);

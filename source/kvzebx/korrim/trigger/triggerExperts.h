@@ -65,25 +65,23 @@ extern template class tDigitalTriggerExpert<tEdge>;
 extern template class tDigitalTriggerExpert<tLevel>;
 using tEdgeTriggerExpert = tDigitalTriggerExpert<tEdge>;
 using tLevelTriggerExpert = tDigitalTriggerExpert<tLevel>;
-using tAnalogEdgeTriggerExpert = tEdgeTriggerExpert;  // these engines have no comparator
-using tAnalogLevelTriggerExpert = tLevelTriggerExpert;
 
 // `initialize` of the three below adds their attributes to the map, before the defaults are applied. Chassis, terminals and map outlive them.
 // `timingType` is the owner's kSampleTimingType: on demand, any trigger is -200262.
 
 // Holds the engine while a line has a level.
-class tPauseTriggerExpert : public tAnalogLevelTriggerExpert {
+class tPauseTriggerExpert : public tLevelTriggerExpert {
  public:
-  tPauseTriggerExpert() : tAnalogLevelTriggerExpert(kPauseTraits) {}
-  using tAnalogLevelTriggerExpert::initialize;      // with "ao/PauseTrigger" or its like
+  tPauseTriggerExpert() : tLevelTriggerExpert(kPauseTraits) {}
+  using tLevelTriggerExpert::initialize;            // with "ao/PauseTrigger" or its like
   void setSpansSegments(bool isSpanning) override;  // only a real trigger goes to both
   void compile(tAttribute<i32>& timingType, tStatus2& status);
 };
 
 // Ends a finite acquisition of digital lines some samples after an edge.
-class tReferenceTriggerExpert : public tAnalogEdgeTriggerExpert {
+class tReferenceTriggerExpert : public tEdgeTriggerExpert {
  public:
-  tReferenceTriggerExpert() : tAnalogEdgeTriggerExpert(kReferenceTraits) {}
+  tReferenceTriggerExpert() : tEdgeTriggerExpert(kReferenceTraits) {}
   void initialize(iTaskFacade* task, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals, tZEBAttributeMap& attributes,
                   tStatus2& status);
   void compile(tAttribute<i32>& timingType, tAttribute<i32>& sampleMode, tStatus2& status);
@@ -100,9 +98,9 @@ struct tStartDelayClocks {  // what an engine counts its start delay with
 };
 
 // Starts the engine at once, on an edge or at a time, and turns the delay to the first sample into ticks.
-class tStartTriggerExpert : public tAnalogEdgeTriggerExpert {
+class tStartTriggerExpert : public tEdgeTriggerExpert {
  public:
-  tStartTriggerExpert() : tAnalogEdgeTriggerExpert(kStartTraits) {}
+  tStartTriggerExpert() : tEdgeTriggerExpert(kStartTraits) {}
   // `timeRouting` takes the route of a start by time. The owner initializes and clears it, and commits and lists it while the type is kTime.
   void initialize(iTaskFacade* task, const tDeviceIdentity& newChassis, iTerminalUtilities& newTerminals, tZEBAttributeMap& attributes,
                   const tCIWString& engineTerminal, tSettingsManager<tDeferredRoutingSettings>& timeRouting, tStatus2& status);
