@@ -110,6 +110,8 @@ iAttribute* tBRXChassisAOTimingExpert::queryTimingAttributePtr(u32 id, tStatus2&
 
 void tBRXChassisAOTimingExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classNames, tStatus2& status) {
   using enum tModuleMix;
+  // `nKVZEP100` is meant, here and for digital lines: a host looks for classes of these very names. This library's strategies are all in
+  // `nKVOVX100`, so a host that brings no others refuses a task with outputs or lines of several chassis with -50256.
   static constexpr tStrategyOffer kOffers[] = {{"nKVZEP100::tBRXTimeSyncStrategy", kNoDeltaSigma, true},
                                                {"nKVZEP100::tBRX_DSATimeSyncStrategy", kOnlyDeltaSigma, true},
                                                {"nKVZEP100::tBRXMixedTimeSyncStrategy", kAny, true},

@@ -252,6 +252,7 @@ void tCDIOTimingExpert::addControlOperations(u32 code, tControlOperationAdder& a
 // Synchronization
 
 void tCDIOTimingExpert::getSupportedSyncStrategies(nKVVIQ200::iItemAdder<tNString>& classNames, tStatus2& status) {
+  // `nKVZEP100` is meant: tBRXChassisAOTimingExpert.cpp tells why.
   const tStrategyOffer offers[] = {
       {.className = "nKVZEP100::tBRXTimeSyncStrategy", .needsTime = true}, {"nKVZEP100::tBRXHybridTimeSyncStrategy"}, {traits.syncStrategy}};
   offerStrategies(offers, tModuleMix::kAny, keepsTime(), classNames, status);
