@@ -393,7 +393,7 @@ inline constexpr tAttributeKey<u32> kOutput10857{10857}, kOutput10858{10858}, kO
 // Counter input, chassis side: chassis channel experts.
 inline constexpr tAttributeKey<tDataTransferActiveTransferMode> kCounterTransferMechanism{512};
 inline constexpr tAttributeKey<tInputDataTransferCondition> kCounterTransferCondition{12027};
-inline constexpr tAttributeKey<i32> kCounterRawSize{12494};           // bytes, 8
+inline constexpr tAttributeKey<i32> kCounterRawSize{12494};           // kRawU64
 inline constexpr tAttributeKey<u32> kCounterBulkTransferSize{10898},  // bytes
     kCounterBulkTransferCount{12292}, kCounter11986{11986};
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "kvgufu/types.h"
+#include "rawFormats.h"
 
 namespace nKVOVX100 {
 // Codes of a module's counter records.
@@ -21,5 +21,5 @@ inline constexpr i32 kCodeFilterOn = 1, kCodeFilterOff = 2;
 inline constexpr i32 kResetByFirstLine = 8, kResetBySampleClock = 17;      // below the lines: the terminal counts
 inline constexpr u32 kArmStartByChassis = 9, kArmStartByOtherModule = 10;  // below: the module's own lines
 
-inline constexpr u32 kCounterSampleSize = 8;  // bytes of a channel in a frame, also of a status channel
+inline constexpr u32 kCounterSampleSize = getRawWidth(kRawU64);  // bytes of a channel in a frame, also of a status channel
 }

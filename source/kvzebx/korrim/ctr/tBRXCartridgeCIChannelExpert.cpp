@@ -130,7 +130,7 @@ void tBRXCartridgeCIChannelExpert::prepare(tStatus2& status) {
     tError(kErrorUnsupportedValue).allowed<i32>(kCounterUsage, usage, {measurement->getUsage()}).raise(status);
   hasExpressionChanged = false;
   if (module->product->counters->sampleWidth != kCounterSampleSize) status.setCode(kStatusNotSupported, "kvovru");
-  if (auto* rawSize = needAttribute(*parent, kCounterRawSize, status)) pushValue(*rawSize, kCounterSampleSize, status);
+  if (auto* rawFormat = needAttribute(*parent, kCounterRawSize, status)) pushValue(*rawFormat, kRawU64, status);
 }
 
 void tBRXCartridgeCIChannelExpert::tellSlotNumber(tStatus2& status) {
@@ -162,7 +162,7 @@ iInputExpression* tBRXCartridgeCIChannelExpert::updateInputExpression(tStatus2& 
   hasExpressionChanged = true;
   if (measurement) return expression = measurement->createScaleExpression(*sample, status);
   statusWords = *sample;
-  statusWords.setRawSampleFormat(kCounterSampleSize);
+  statusWords.setRawSampleFormat(kRawU64);
   return expression = &statusWords;
 }
 

@@ -92,7 +92,7 @@ auto tBRXChassisCIDeviceExpert::layOutFrame(tStatus2& status) -> tFrame {
   tFrame frame;
   const std::span counters = channels.getAll();
   for (std::size_t i = 0; i < counters.size(); ++i) {
-    if (counters[i]->rawFormat.getValue(status) != i32{kCounterSampleSize}) status.setCode(kStatusNotSupported, "kvovru");
+    if (counters[i]->rawFormat.getValue(status) != kRawU64) status.setCode(kStatusNotSupported, "kvovru");
     frame.push_back(counters[i].get());
     const u32 slot = counters[i]->slotNumber.getValue(status);
     if (i + 1 < counters.size() && counters[i + 1]->slotNumber.getValue(status) == slot) continue;
