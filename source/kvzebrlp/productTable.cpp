@@ -472,12 +472,10 @@ constexpr tProductDescriptor kProducts[] = {{.productNumber = 0x7942,
                                              .calibration = &kP4420Calibration,
                                              .channelLEDs = &kEightLEDs}};
 
-const tAddedProduct* latest = nullptr;
-
 template <class tTest>
 const tProductDescriptor* findProduct(const tTest& fits, i32& status) {
   if (status < 0) return nullptr;
-  for (const tAddedProduct* added = latest; added; added = added->getPrevious())
+  for (const tAddedProduct* added = tAddedProduct::getLatest(); added; added = added->getPrevious())
     if (fits(added->product)) return &added->product;
   for (const tProductDescriptor& product : kProducts)
     if (fits(product)) return &product;
@@ -493,12 +491,5 @@ const tProductDescriptor* findProductDescriptorByName(std::string_view name, i32
   return findProduct([&](const tProductDescriptor& product) { return product.name == name; }, status);
 }
 
-tAddedProduct::tAddedProduct(const tProductDescriptor& product, const tAttributeDefaults& defaults)
-    : product(product), defaults(defaults), previous(std::exchange(latest, this)) {}
-tAddedProduct::~tAddedProduct() {
-  const tAddedProduct** link = &latest;
-  while (*link != this) link = &(*link)->previous;
-  *link = previous;
-}
-const tAddedProduct* tAddedProduct::getLatest() { return latest; }
+[[gnu::weak]] const tAddedProduct* tAddedProduct::getLatest() { return nullptr; }
 }

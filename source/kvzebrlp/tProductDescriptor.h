@@ -62,7 +62,7 @@ class tAddedProduct {
   ~tAddedProduct();
   tAddedProduct(const tAddedProduct&) = delete;
   tAddedProduct& operator=(const tAddedProduct&) = delete;
-  static const tAddedProduct* getLatest();
+  static const tAddedProduct* getLatest();  // null in the library; test programs bring their own, and the constructor
   const tAddedProduct* getPrevious() const { return previous; }
 
   const tProductDescriptor& product;
