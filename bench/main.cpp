@@ -50,8 +50,10 @@ class tTable : public benchmark::BenchmarkReporter {  // prints a row as soon as
 }
 
 int main(int argumentCount, char** arguments) {
+  constexpr int kFailed = 1, kSlow = 2;
   benchmark::Initialize(&argumentCount, arguments);
-  if (benchmark::ReportUnrecognizedArguments(argumentCount, arguments)) return 1;
+  if (benchmark::ReportUnrecognizedArguments(argumentCount, arguments)) return kFailed;
   tTable table;
-  return benchmark::RunSpecifiedBenchmarks(&table) > 0 && !table.hasSlowRow ? 0 : 1;
+  if (benchmark::RunSpecifiedBenchmarks(&table) == 0) return kFailed;
+  return table.hasSlowRow ? kSlow : 0;
 }
