@@ -15,6 +15,7 @@ file(GLOB examples CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/examples/*.cpp)
 foreach(source ${examples})
   get_filename_component(name ${source} NAME_WE)
   add_executable(example_${name} ${source})
+  target_compile_options(example_${name} PRIVATE -Wno-error)  # a user's first try may leave a variable unused
   if(name MATCHES "^(output|lines)$")  # these need the tests' products
     target_link_libraries(example_${name} PRIVATE world)
     target_include_directories(example_${name} PRIVATE $<TARGET_PROPERTY:defaults,INTERFACE_INCLUDE_DIRECTORIES>)
@@ -27,9 +28,12 @@ endforeach()
 
 # README.md has the program and the output that it tells of.
 example_test(readmeProgram ${CMAKE_COMMAND} -E compare_files ${PROJECT_BINARY_DIR}/readme.cpp ${PROJECT_SOURCE_DIR}/examples/gauges.cpp)
-example_test(readmeOutput bash -ec "set -o pipefail && $<TARGET_FILE:example_measure> | diff - <(sed -n '/^A simulated OV-P4410/,/^```/p' ${readme} | sed '$d')")
+example_test(readmeOutput bash -ec [=[set -o pipefail && "$1" | diff - <(sed -n '/^A simulated OV-P4410/,/^```/p' "$2" | sed '$d')]=]
+  - $<TARGET_FILE:example_measure> ${readme})
 set_tests_properties(example_gauges PROPERTIES PASS_REGULAR_EXPRESSION "^1.000 mV, 2.000 mV, 3.000 mV, 4.000 mV, status 0\n$")
 
 # The tour's other ways: each product, a simulated device, and an option that it doesn't know
-example_test(tourOptions sh -ec "for option in --simulated --product=OV-P4420 --product=OV-P4450 --classes --help\ndo $<TARGET_FILE:example_tour> $option\ndone")
-example_test(tourWrongOption sh -c "$<TARGET_FILE:example_tour> --unknown\ntest $? = 2")
+foreach(option simulated product=OV-P4420 product=OV-P4450 classes help)
+  example_test(tour_${option} example_tour --${option})
+endforeach()
+example_test(tourWrongOption sh -c "\"$1\" --unknown\ntest $? = 2" - $<TARGET_FILE:example_tour>)
