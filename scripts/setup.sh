@@ -22,7 +22,9 @@ build() {
   local preset=$1
   shift
   need g++ cmake ninja-build libgtest-dev libgmock-dev
-  # Ninja configures again by itself when it must.
-  [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >&2 || exit 1
+  # Ninja configures again by itself when it must, but not where the checkout was moved or renamed.
+  local configured
+  configured=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$preset/CMakeCache.txt" 2>/dev/null) || true
+  [ -f "build/$preset/build.ninja" ] && [ "$configured" -ef . ] || cmake --fresh --preset "$preset" >&2 || exit 1
   cmake --build --preset "$preset" ${1:+--target "$@"} >&2 || exit 1
 }
