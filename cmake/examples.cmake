@@ -30,7 +30,7 @@ endforeach()
 example_test(readmeProgram ${CMAKE_COMMAND} -E compare_files ${PROJECT_BINARY_DIR}/readme.cpp ${PROJECT_SOURCE_DIR}/examples/gauges.cpp)
 example_test(readmeOutput bash -ec [=[set -o pipefail && "$1" | diff - <(sed -n '/^A simulated OV-P4410/,/^```/p' "$2" | sed '$d')]=]
   - $<TARGET_FILE:example_measure> ${readme})
-set_tests_properties(example_gauges PROPERTIES PASS_REGULAR_EXPRESSION "^1.000 mV, 2.000 mV, 3.000 mV, 4.000 mV, status 0\n$")
+set_tests_properties(example_gauges PROPERTIES PASS_REGULAR_EXPRESSION "^1.000 mV, 2.000 mV, 3.000 mV, 4.000 mV, 1000 samples, status 0\n$")
 
 # The tour's other ways: each product, a simulated device, and an option that it doesn't know
 foreach(option simulated product=OV-P4420 product=OV-P4450 classes help)

@@ -22,8 +22,10 @@ int main() {
 
   load = kLoad;
   const std::vector<f64> volts = task.read(1);
+  if (volts.size() < 2) return host.finish(false);
+
   bool isRight = true;
-  for (u32 i = 0; i < 2 && !host.status.isFatal(); ++i) {
+  for (u32 i = 0; i < 2; ++i) {
     const f64 zero = task.get(kBridgeInitialVoltage, {task.names[i]});
     std::printf("ai%u has its zero at %.3f mV. Under load it reads %.3f mV, %.3f mV more.\n", i, zero * 1000, volts[i] * 1000,
                 (volts[i] - zero) * 1000);

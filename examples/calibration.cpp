@@ -31,9 +31,10 @@ int main() {
 
   tUserTask task(status);
   task.add(u"OvenBank1/ai0", kAnalogInput, kVoltage);
-  const f64 volts = task.read(1)[0];
-  const bool hasPassed = std::abs(volts - kReference) < 1e-6;
-  std::printf("A reference of %g mV reads %.4f mV: the bank has %s.\n", kReference * 1000, volts * 1000, hasPassed ? "passed" : "failed");
+  const std::vector<f64> volts = task.read(1);
+  const bool hasPassed = !volts.empty() && std::abs(volts[0] - kReference) < 1e-6;
+  if (!volts.empty())
+    std::printf("A reference of %g mV reads %.4f mV: the bank has %s.\n", kReference * 1000, volts[0] * 1000, hasPassed ? "passed" : "failed");
 
   // The bank keeps the temperature with the date, which the close stores.
   tCalibrationContext entry;

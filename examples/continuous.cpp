@@ -17,8 +17,9 @@ int main() {
   task.start();
 
   bool hasNoGap = true;
-  for (u64 first = 0; first < 5 * kBlock && !host.status.isFatal(); first += kBlock) {
+  for (u64 first = 0; first < 5 * kBlock; first += kBlock) {
     const std::vector<f64> volts = task.read(kBlock);
+    if (volts.size() < kBlock) return host.finish(false);
     std::printf("The next %zu samples rise from %.4f V to %.4f V.\n", volts.size(), volts.front(), volts.back());
     for (u64 i = 0; i < kBlock; ++i) hasNoGap = hasNoGap && std::abs(volts[i] - (first + i) / kRate) < 1e-5;
   }

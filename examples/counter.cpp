@@ -15,10 +15,11 @@ int main() {
   pulses.set(kPulseFirstTicks, 100);  // a simulated counter sends as many pulses as these ticks
 
   counter.start();
-  const f64 before = counter.read(1)[0];
+  const std::vector<f64> before = counter.read(1);
   pulses.start();
-  const f64 after = counter.read(1)[0];
+  const std::vector<f64> after = counter.read(1);
+  if (before.empty() || after.empty()) return host.finish(false);
 
-  std::printf("The counter stands at %g before the pulses and at %g after them.\n", before, after);
-  return host.finish(before == 0 && after == 100);
+  std::printf("The counter stands at %g before the pulses and at %g after them.\n", before[0], after[0]);
+  return host.finish(before[0] == 0 && after[0] == 100);
 }

@@ -88,12 +88,15 @@ class tUserTask {
     return task ? nKVVUX100::objectCast<T>(task->queryInterface(nKVVUX100::classOf<T>(), status), status) : nullptr;
   }
 
-  // Values are f64, or u32 for the states of lines; the channels of a sample stand side by side. What didn't come stays 0.
+  // Values are f64, or u32 for the states of lines; the channels of a sample stand side by side. Returns only what came: that may be less than asked
+  // for, without an error, when a finite task ends or the time is up.
   template <class T = f64>
   std::vector<T> read(u64 samplesPerChannel) {
-    std::vector<T> values(samplesPerChannel * std::max<std::size_t>(names.size(), 1));
+    std::vector<T> values(samplesPerChannel * names.size());
     nKVQYRL100::tInterleavedInputScalingStrategy<T> strategy(kFormat<T>, values.data());
-    if (tReader* reader = task ? task->getReader(status) : nullptr) reader->read(kMode<T>, samplesPerChannel, strategy, nullptr, nullptr, status);
+    u64 count = 0;
+    if (tReader* reader = task ? task->getReader(status) : nullptr) reader->read(kMode<T>, samplesPerChannel, strategy, &count, nullptr, status);
+    values.resize(count * names.size());
     return values;
   }
   template <class T>

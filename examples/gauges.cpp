@@ -22,11 +22,13 @@ int main() {
   setTaskTimingAttribute<f64>(task, {}, kSampleRate, 10000, status);
 
   static f64 volts[1000][4];
+  u64 count = 0;  // of samples that came; they may be fewer than asked for
   nKVQYRL100::tInterleavedInputScalingStrategy<f64> readings(nKVQYRL100::iScaler::kScaledF64, volts[0]);
-  if (tReader* reader = task ? task->getReader(status) : nullptr) reader->read(kScaledSamples, 1000, readings, nullptr, nullptr, status);
+  if (tReader* reader = task ? task->getReader(status) : nullptr) reader->read(kScaledSamples, 1000, readings, &count, nullptr, status);
   MAPIDestroyTask(task, nullptr, status);
 
-  for (const f64 last : volts[999]) std::printf("%.3f mV, ", last * 1000);
-  std::printf("status %d\n", status.getCode());
-  return status.isFatal();
+  if (count == 1000)
+    for (const f64 last : volts[999]) std::printf("%.3f mV, ", last * 1000);
+  std::printf("%g samples, status %d\n", static_cast<f64>(count), status.getCode());
+  return status.isFatal() || count < 1000;
 }

@@ -21,7 +21,7 @@ int main() {
   tJZTimeAbsolute first;
   if (auto* stamps = task.query<nKVVIQ200::iWaitForValidTimestamp>()) stamps->waitForValidTimestamp(kSampleClockEvent, 10.0, first, host.status);
   const std::vector<f64> volts = task.read(1000);
-  if (host.status.isFatal()) return host.finish(false);
+  if (volts.size() < 2 * 1000) return host.finish(false);
 
   const std::time_t time = first.seconds - kSecondsFrom1904To1970;
   char text[32] = "";

@@ -18,8 +18,9 @@ int main() {
 
   tUserTask contacts(host.status);
   contacts.add(u"RigBank1/port0/line4:7", kDigitalInput, kLineInput);
-  const u32 states = contacts.read<u32>(1)[0];
+  const std::vector<u32> states = contacts.read<u32>(1);
+  if (states.empty()) return host.finish(false);
 
-  std::printf("The port is set to 0xA5; its upper four lines read 0x%X.\n", states);
-  return host.finish(states == 0xA);
+  std::printf("The port is set to 0xA5; its upper four lines read 0x%X.\n", states[0]);
+  return host.finish(states[0] == 0xA);
 }

@@ -46,7 +46,7 @@ int main() {
   task.setClock(kWantedRate, kFinite, kSampleCount);
   const f64 rate = task.getTiming(kSampleRate);
   const std::vector<f64> samples = task.read(kSampleCount);
-  if (host.status.isFatal()) return host.finish(false);
+  if (samples.size() < kSampleCount * kChannelCount) return host.finish(false);
   std::printf("A task asks for %g samples a second, gets the device's next rate, %g, and reads %g of each input.\n\n", kWantedRate, rate,
               static_cast<f64>(kSampleCount));
 

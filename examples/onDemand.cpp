@@ -24,7 +24,7 @@ int main() {
     task.add(u"OvenBank1/" + sensors[i], kAnalogInput, kVoltage);
   }
   const std::vector<f64> volts = task.read(1);
-  if (host.status.isFatal()) return host.finish(false);
+  if (volts.size() < 4) return host.finish(false);
 
   bool isRight = true;
   for (u32 i = 0; i < 2; ++i) {

@@ -26,6 +26,7 @@ int main() {
   }
 
   const std::vector<f64> volts = task.read(100);  // returns once the edge has come; on a simulated device it comes at once
+  if (volts.empty()) return host.finish(false);
   std::printf("The blow dies down from %.3f V to %.3f V.\n", volts.front(), volts.back());
   return host.finish(isWired && std::abs(volts.front() - 8) < 1e-5);
 }
