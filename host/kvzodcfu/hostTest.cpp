@@ -44,6 +44,8 @@ tGUID makeClass(u32 productNumber, const tClassNames& otherwise) {
 
 tGUID getDeviceClass(u32 productNumber) { return makeClass(productNumber, kNoClasses); }
 
+tCIWString makeBankName(const tCIWString& device, u32 slot) { return device + formatWide("Bank%u", slot); }
+
 tConfiguredDevice addConfiguredDevice(const tCIWString& name, u32 productNumber, bool isSimulated) {
   const tSimulatedProduct* product = findSimulatedProduct(&tSimulatedProduct::deviceNumber, productNumber);
   return addConfiguredChassis(name, productNumber, product ? tVector<u32>(product->bankCount, product->bankNumber) : tVector<u32>(), isSimulated);
@@ -81,7 +83,7 @@ tConfiguredDevice addConfiguredChassis(const tCIWString& name, u32 productNumber
          .classID = makeClass(modules[slot - 1], kModuleClasses),
          .parent = result.device,
          .storageClass = kStorageClassModule,
-         .name = name + formatWide("Bank%u", slot),
+         .name = makeBankName(name, slot),
          .interfaces = {kBankInterface, kCalibrationCapability},
          .values = {{kPropertyPresent, i64{1}},
                     {kPropertySimulated, i64{isSimulated}},

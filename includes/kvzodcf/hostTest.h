@@ -6,7 +6,8 @@ struct tConfiguredDevice {
   nKVVUX100::tGUID device;
   tVector<nKVVUX100::tGUID> banks;  // in the order of their slot numbers
 };
-// A network device of the family, 0x7941, 0x7943 or 0x7945, with its banks, "<name>Bank1" and so on.
+tCIWString makeBankName(const tCIWString& device, u32 slot);  // "<device>Bank1"; slots count from 1
+// A network device of the family, 0x7941, 0x7943 or 0x7945, with its banks.
 tConfiguredDevice addConfiguredDevice(const tCIWString& name, u32 productNumber, bool isSimulated = false);
 // A chassis with other modules, in its slots from 1 on. Classes of unknown products are made like those of the family.
 tConfiguredDevice addConfiguredChassis(const tCIWString& name, u32 productNumber, const tVector<u32>& modules, bool isSimulated = false);

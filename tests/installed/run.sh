@@ -16,5 +16,8 @@ c++() { command "$cxx" "${flags[@]}" "$@"; }
 section=$(sed -n '/^## Without a task/,/^## [^W]/p' "$project/README.md")
 diff <(grep '^Dev1' <<< "$section") <(eval "$(grep -E '^(kvovru=|cc |c\+\+ )' <<< "$section")" || echo failed)
 
-cc "$project/tests/installed/reload.c" -o reload -I kvovru/include -L kvovru/lib -Wl,-rpath,"$HOME/kvovru/lib" -lkvsimulated
+for program in names reload; do
+  cc "$project/tests/installed/$program.c" -o $program -I kvovru/include -L kvovru/lib -Wl,-rpath,"$HOME/kvovru/lib" -lkvsimulated
+done
+./names
 ./reload kvovru/lib/libkvovru.so.*.*.*
