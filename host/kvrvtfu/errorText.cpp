@@ -43,14 +43,17 @@ constexpr tName kNames[] = {{kItem, kUsageChannelName, "Channel"},
                             {kAttribute, kSampleTimingType, "sample timing"},
                             {kAttribute, kSamplesPerChannel, "samples per channel"},
                             {kAttribute, kPretriggerSamples, "samples before the reference trigger"},
-                            {kAttribute, kSampleClockSource, "source of the sample clock"},
                             {kAttribute, kSyncPulseSource, "source of the sync pulse"},
+                            {kAttribute, kSampleTimebaseRate, "rate of the sample timebase"},
+                            {kAttribute, kSampleTimebaseDivisor, "divisor of the sample timebase"},
+                            {kAttribute, kReferenceTimebaseSource, "source of the reference timebase"},
+                            {kAttribute, kReferenceTimebaseRate, "rate of the reference timebase"},
                             {kAttribute, kStartTriggerType, "start trigger"},
-                            {kAttribute, kStartTriggerSource, "source of the start trigger"},
-                            {kAttribute, kStartAnalogSource, "source of the start trigger"},
                             {kAttribute, kReferenceTriggerType, "reference trigger"},
-                            {kAttribute, kReferenceTriggerSource, "source of the reference trigger"},
-                            {kAttribute, kReferenceAnalogSource, "source of the reference trigger"},
+                            {kAttribute, kPauseTriggerType, "pause trigger"},
+                            {kAttribute, kArmStartType, "arm-start trigger"},
+                            {kAttribute, kStartDelay, "delay after the start trigger"},
+                            {kAttribute, kStartDelayUnits, "units of the delay after the start trigger"},
                             {kAttribute, kChannelType, "type of the channel"},
                             {kAttribute, kInputUsage, "what the channel measures"},
                             {kAttribute, kCounterUsage, "what the counter measures"},
@@ -71,9 +74,26 @@ constexpr tName kNames[] = {{kItem, kUsageChannelName, "Channel"},
                             {kValue, kChangeDetection, "change detection"},
                             {kValue, kDigitalEdge, "digital edge"},
                             {kValue, kAnalogEdge, "analog edge"},
+                            {kValue, kAnalogMultiEdge, "analog edges of several channels"},
+                            {kValue, kAnalogWindow, "analog window"},
+                            {kValue, kDigitalLevel, "digital level"},
+                            {kValue, kAnalogLevel, "analog level"},
                             {kValue, kTime, "time"},
                             {kValue, kRising, "rising"},
                             {kValue, kFalling, "falling"},
+                            {kValue, kHigh, "high"},
+                            {kValue, kLow, "low"},
+                            {kValue, kAboveLevel, "above the level"},
+                            {kValue, kBelowLevel, "below the level"},
+                            {kValue, kEnteringWindow, "entering the window"},
+                            {kValue, kLeavingWindow, "leaving the window"},
+                            {kValue, kInsideWindow, "inside the window"},
+                            {kValue, kOutsideWindow, "outside the window"},
+                            {kValue, kAC, "AC"},
+                            {kValue, kDC, "DC"},
+                            {kValue, kSamplePeriods, "sample periods"},
+                            {kValue, kTicks, "ticks"},
+                            {kValue, kSeconds, "seconds"},
                             {kValue, kAnalogInput, "analog input"},
                             {kValue, kCounterInput, "counter input"},
                             {kValue, kCounterOutput, "counter output"},
@@ -100,6 +120,49 @@ const char* findName(tKind kind, u32 number) {  // null: the host has none
   return found == std::end(kNames) ? nullptr : found->text;
 }
 
+// What triggers and clocks have in common: "edge of the start trigger". 0: this one lacks it.
+constexpr const char* kSignals[] = {"start trigger", "reference trigger", "pause trigger", "arm-start trigger", "sample clock", "sample timebase"};
+struct tSignalSetting {
+  const char* text;
+  tAttributeID ids[std::size(kSignals)];
+};
+constexpr tSignalSetting kSignalSettings[] = {
+    {"source", {kStartTriggerSource, kReferenceTriggerSource, kPauseTriggerSource, kArmStartSource, kSampleClockSource, kSampleTimebaseSource}},
+    {"source", {kStartAnalogSource, kReferenceAnalogSource, kPauseAnalogSource}},
+    {"source", {kStartWindowSource, kReferenceWindowSource, kPauseWindowSource}},
+    {"sources", {kStartMultiEdgeSources, kReferenceMultiEdgeSources}},
+    {"edge", {kStartTriggerEdge, kReferenceTriggerEdge, 0, kArmStartEdge, kSampleClockEdge, kSampleTimebaseEdge}},
+    {"slope", {kStartAnalogSlope, kReferenceAnalogSlope}},
+    {"slopes", {kStartMultiEdgeSlopes, kReferenceMultiEdgeSlopes}},
+    {"condition", {kStartWindowCondition, kReferenceWindowCondition, kPauseWindowCondition}},
+    {"condition", {0, 0, kPauseAnalogCondition}},
+    {"level", {kStartAnalogLevel, kReferenceAnalogLevel, kPauseAnalogLevel}},
+    {"level", {0, 0, kPauseTriggerLevel}},
+    {"levels", {kStartMultiEdgeLevels, kReferenceMultiEdgeLevels}},
+    {"hysteresis", {kStartAnalogHysteresis, kReferenceAnalogHysteresis, kPauseAnalogHysteresis}},
+    {"hystereses", {kStartMultiEdgeHystereses, kReferenceMultiEdgeHystereses}},
+    {"lower limit", {kStartWindowBottom, kReferenceWindowBottom, kPauseWindowBottom}},
+    {"upper limit", {kStartWindowTop, kReferenceWindowTop, kPauseWindowTop}},
+    {"coupling", {kStartAnalogCoupling, kReferenceAnalogCoupling, kPauseAnalogCoupling}},
+    {"coupling", {kStartWindowCoupling, kReferenceWindowCoupling, kPauseWindowCoupling}},
+    {"couplings", {kStartMultiEdgeCouplings, kReferenceMultiEdgeCouplings}},
+    {"time", {kStartTriggerTime, 0, 0, kArmStartTime}},
+    {"timescale", {kStartTriggerTimescale, 0, 0, kArmStartTimescale}},
+    {"destinations", {kStartTriggerExports, kReferenceTriggerExports, kPauseTriggerExports, 0, kSampleClockExports, kSampleTimebaseExports}},
+    {"filter",
+     {kStartTriggerFilter.enable, kReferenceTriggerFilter.enable, kPauseTriggerFilter.enable, kArmStartFilter.enable, kSampleClockFilter.enable}},
+    {"shortest pulse",
+     {kStartTriggerFilter.minimumPulseWidth, kReferenceTriggerFilter.minimumPulseWidth, kPauseTriggerFilter.minimumPulseWidth,
+      kArmStartFilter.minimumPulseWidth, kSampleClockFilter.minimumPulseWidth}},
+    {"timestamp", {kStartTriggerTimestampEnable, kReferenceTriggerTimestampEnable, 0, kArmStartTimestampEnable, kSampleClockTimestampEnable}}};
+
+tWString describeSignalSetting(u32 id) {  // "": no such
+  for (const tSignalSetting& setting : kSignalSettings)
+    for (std::size_t signal = 0; signal < std::size(kSignals); ++signal)
+      if (id != 0 && setting.ids[signal] == id) return formatWide("%s of the %s", setting.text, kSignals[signal]);
+  return {};
+}
+
 // Writes values as the user knows them.
 class tUserTranslator : public tPlainTranslator {
  public:
@@ -113,7 +176,8 @@ class tUserTranslator : public tPlainTranslator {
   }
   void formatProperty(u32 id, tWString& text, i32& status) override {
     const char* name = findName(kAttribute, id);
-    name ? void(text += toWide(name)) : tPlainTranslator::formatProperty(id, text, status);
+    const tWString found = name ? toWide(name) : describeSignalSetting(id);
+    found.empty() ? tPlainTranslator::formatProperty(id, text, status) : void(text += found);
   }
   void formatEnumValue(u32 id, i32 value, tWString& text, i32& status) override {
     const char* name = findName(kValue, static_cast<u32>(value));

@@ -111,6 +111,7 @@ void tTaskChannels::create(const tWString& physicalChannels, i32 usageType, i32 
   tVector<tCIWString> names, created;
   tVector<tWanted> wanted;
   parseColonSyntaxStringToVectorW(physicalChannels, names, status);
+  if (names.empty()) setNamedCode(status, kUnknownPhysicalChannel, kComponent, kUsageChannelName, physicalChannels);
   for (const tCIWString& name : names) {
     tCIWString device, channel;
     parseNameToComponentsW(name, device, channel, status);

@@ -1,4 +1,5 @@
 #include <charconv>
+#include "kvjoxt/setNamedCode.h"
 #include "kvzodcf/physicalChannels.h"
 
 namespace nKVZODCF100 {
@@ -18,8 +19,7 @@ struct tNumberedName {  // "Dev1/ai12": "Dev1/ai" and 12
   tNumberedName(const tCIWString& name, tStatus2& status) : prefix(name.substr(0, name.find_last_not_of(u"0123456789") + 1)) {
     const tNString digits = toNarrow(name.view().substr(prefix.size()));
     checkAllocations(status, prefix, digits);
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-    if (error != std::errc()) status.setCode(kWrongRange, kComponent);
+    hasNumber = std::from_chars(digits.data(), digits.data() + digits.size(), number).ec == std::errc();
   }
   // Is `end` this name without its first parts? "Dev1/port0/line" may end with "port0/line", "line" or "".
   bool endsWith(const tCIWString& end) const {
@@ -29,12 +29,15 @@ struct tNumberedName {  // "Dev1/ai12": "Dev1/ai" and 12
   }
   tCIWString prefix;
   u32 number = 0;
+  bool hasNumber = false;
 };
 
-void appendRange(const tCIWString& first, const tCIWString& last, tVector<tCIWString>& names, tStatus2& status) {
+// `range` is the user's text, for an error.
+void appendRange(const tCIWString& range, const tCIWString& first, const tCIWString& last, tVector<tCIWString>& names, tStatus2& status) {
   const tNumberedName from(first, status), to(last, status);
   const u32 distance = from.number < to.number ? to.number - from.number : from.number - to.number;
-  if (!from.endsWith(to.prefix) || distance >= kLongestRange) status.setCode(kWrongRange, kComponent);
+  if (!from.hasNumber || !to.hasNumber || !from.endsWith(to.prefix) || distance >= kLongestRange)
+    nKVJOXT100::setNamedCode(status, kWrongRange, kComponent, nKVJOXT100::kUsageChannelName, range);
   if (status.isFatal()) return;
   for (u32 i = 0; i <= distance; ++i) names.push_back(from.prefix + formatWide("%u", from.number < to.number ? from.number + i : from.number - i));
 }
@@ -58,7 +61,7 @@ void expandChannelNames(const tWString& text, bool haveDevices, tVector<tCIWStri
     if (colon == part.size())
       found.push_back(first);
     else
-      appendRange(first, trim(part.substr(colon + 1)), found, status);
+      appendRange(trim(part), first, trim(part.substr(colon + 1)), found, status);
   }
   found.checkAllocation(status);
   if (!status.isFatal()) names = std::move(found);

@@ -48,9 +48,9 @@ struct tConstCache {
 void MAPICreateTask(tTask*& task, const tWString& name, const tWString& empty, const tWString& secondEmpty, iTaskRegistrar* registrar,
                     const tWString& targetURL, tStatus2& status);
 // A channel for each of the physical channels, "Dev1Bank1/ai0:3", and named like it; with line grouping 1, one for all lines. The names are appended.
-// An unknown device: -200220; a channel that the device lacks, or a name without its device: -200170; a name that the task has already: -200003; a
-// reserved task: -200557. On an error none of them is added. `usageType` is what is measured, such as kVoltage; `channelType` is kAnalogInput or the
-// like.
+// An unknown device: -200220; a channel that the device lacks, a name without its device, or no name: -200170; a name that the task has already:
+// -200003; a reserved task: -200557. On an error none of them is added. `usageType` is what is measured, such as kVoltage; `channelType` is
+// kAnalogInput or the like.
 void MAPICreateChannel(tTask* task, const tWString& empty, const tWString& physicalChannels, i32 usageType, i32 channelType, i32 lineGrouping,
                        const tWString& secondEmpty, tVector<tCIWString>& createdNames, tStatus2& status);
 // From any state and whatever the status holds; null is allowed.

@@ -39,6 +39,14 @@ TEST_F(tMistakes, WithNames) {
     task.add(toWide(name.c_str()));
     EXPECT_THAT(explain(), testing::AllOf(testing::StartsWith("Error -200170"), testing::EndsWith("  Channel        \"" + name + "\"\n")));
   }
+  for (const std::string names : {"", " ", "Dev1Bank1/ai0 Dev1Bank1/ai1"}) {  // forgotten, or only the comma
+    task.add(toWide(names.c_str()));
+    EXPECT_EQ(explain(), "Error -200170: No such channel on the device; inputs have names like Dev1Bank1/ai0\n  Channel        \"" + names + "\"\n");
+  }
+  task.add(u"Dev1Bank1/ai0, Dev1Bank1/ai1:2 Dev1Bank2/ai0");
+  EXPECT_EQ(explain(),
+            "Error -200461: Wrong number or list of channels; a list has commas, as Dev1Bank1/ai0:2, Dev1Bank2/ai0\n"
+            "  Channel        \"Dev1Bank1/ai1:2 Dev1Bank2/ai0\"\n");
   task.add(u"Dev9Bank1/ai0");
   EXPECT_EQ(explain(),
             "Error -200220: No such device or module\n"
@@ -55,7 +63,7 @@ TEST_F(tMistakes, WithNames) {
 TEST_F(tMistakes, WithTriggers) {
   task.setTiming(kSampleRate, 1000);
   EXPECT_EQ(explain(),
-            "Error -200452: The task has no such setting; many come only with its channels\n"
+            "Error -200452: The device doesn't support this setting, or the task has no channels yet\n"
             "  Setting        sample rate\n");
   setUp();
   task.setTiming(kStartTriggerType, kAnalogEdge);
@@ -83,6 +91,31 @@ TEST_F(tMistakes, WithTriggers) {
   EXPECT_EQ(tryEdge(u"OvenBank1/ai0", kReferenceTriggerType, kReferenceTriggerSource), kNoEdges);
   EXPECT_EQ(tryEdge(u"Dev1Bank1/ai0", kStartTriggerType, kStartTriggerSource), "Error 0: \n");
   EXPECT_EQ(tryEdge(u"Dev1Bank1/ai0", kReferenceTriggerType, kReferenceTriggerSource), "Error 0: \n");
+}
+
+TEST_F(tMistakes, WithPauseTriggers) {
+  setUp();
+  task.setTiming(kPauseTriggerType, kDigitalLevel);
+  task.verify();
+  EXPECT_EQ(explain(),
+            "Error -200452: The device doesn't support this setting, or the task has no channels yet\n"
+            "  Device         \"Dev1Bank1\"\n"
+            "  Setting        pause trigger\n"
+            "  Its value      digital level\n");
+}
+
+// Each timing attribute with a list of values, and those values, have their names.
+TEST_F(tMistakes, WithAWordForAnother) {
+  setUp();
+  for (const nKVRVTA100::tAttributeKey<i32> key :
+       {kSampleClockEdge,      kSampleTimebaseEdge,   kStartDelayUnits,         kStartTriggerType,         kStartTriggerEdge,
+        kStartAnalogSlope,     kStartAnalogCoupling,  kStartWindowCondition,    kStartWindowCoupling,      kReferenceTriggerType,
+        kReferenceTriggerEdge, kReferenceAnalogSlope, kReferenceAnalogCoupling, kReferenceWindowCondition, kReferenceWindowCoupling,
+        kPauseTriggerType,     kPauseAnalogCondition, kPauseAnalogCoupling,     kPauseWindowCondition,     kPauseWindowCoupling}) {
+    task.setTiming(key, kVoltage);
+    EXPECT_THAT(explain(),
+                testing::MatchesRegex("Error -200077[^\n]*\n  Setting        [a-z ]+\n  You asked for  voltage\n  It can be      [A-Za-z; ]+\n"));
+  }
 }
 
 TEST_F(tMistakes, WithTakenHardware) {

@@ -560,7 +560,9 @@ TEST_F(tTasks, TellCountersAndLinesTheirTypeFirst) {
 
 TEST_F(tTasks, DropTheTreesOfACallThatFails) {
   const nHostTest::tConfiguredDevice other = nHostTest::addConfiguredDevice(u"Dev2", 0x7943);
-  tTask* task = createTask(u"", kVoltage, kAnalogInput);
+  tTask* task = nullptr;
+  MAPICreateTask(task, u"", u"", u"", nullptr, u"", status);
+  tasks.push_back(task);
   const auto create = [&](const tWString& channels) {
     tStatus2 own;
     MAPICreateChannel(task, u"", channels, kVoltage, kAnalogInput, 0, u"", names, own);
