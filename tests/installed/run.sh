@@ -7,17 +7,18 @@ shift 3
 flags=(-Wall -Wextra -Werror "$@")
 export HOME=$build/installed
 rm -rf "$HOME"
-cmake --install "$build" --prefix ~/kvovru > "$build/installed.log"
+section=$(sed -n '/^## Without a task/,/^## [^W]/p' "$project/README.md")
+eval "$(grep '^to=' <<< "$section")"
+cmake --install "$build" --prefix "$to" > "$build/installed.log"
 cd
 ln -s "$project/examples" .
 
 cc() { command "$c" "${flags[@]}" "$@"; }
 c++() { command "$cxx" "${flags[@]}" "$@"; }
-section=$(sed -n '/^## Without a task/,/^## [^W]/p' "$project/README.md")
 diff <(grep '^Dev1' <<< "$section") <(eval "$(grep -E '^(kvovru=|cc |c\+\+ )' <<< "$section")" || echo failed)
 
 for program in names reload; do
-  cc "$project/tests/installed/$program.c" -o $program -I kvovru/include -L kvovru/lib -Wl,-rpath,"$HOME/kvovru/lib" -lkvsimulated
+  cc "$project/tests/installed/$program.c" -o $program -I "$to/include" -L "$to/lib" -Wl,-rpath,"$to/lib" -lkvsimulated
 done
 ./names
-./reload kvovru/lib/libkvovru.so.*.*.*
+./reload "$to"/lib/libkvovru.so.*.*.*
