@@ -31,6 +31,7 @@ i32 accessEEPROM(const char* name, u32 address, u32 count, tAccessEnd accessEnd,
     const tDriverProxy proxy(module, status);
     const auto open = [&](tZEBEEPROMRuntimeManager& manager, tStatus2& own) {
       manager.bindDriverProxy(&proxy, own);
+      manager.setRuntimeOptions(kForBytesOnly, own);
       manager.openRuntime(own);
     };
     tNamedInstance<tZEBEEPROMRuntimeManager> managers;
@@ -47,7 +48,10 @@ i32 accessEEPROM(const char* name, u32 address, u32 count, tAccessEnd accessEnd,
 void writeBatch(tZEBEEPROMRuntimeManager& manager, u32 start, std::span<const u8> bytes, tStatus2& status) {
   manager.beginUpdate(status);
   for (u32 i = 0; i < bytes.size() && !status.isFatal(); ++i) manager.writeEEPROMByte(kWriteBatched, start + i, bytes[i], status);
+  if (bytes.empty()) manager.renewAllChecksums(status);
   manager.commitWrites(status);
+  tStatus2 dropped;  // the failure itself is what counts
+  if (status.isFatal()) manager.undoWrites(dropped);
 }
 
 // The request is the header and the data.

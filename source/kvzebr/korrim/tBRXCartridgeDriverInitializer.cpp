@@ -13,7 +13,6 @@ KV_REGISTER_CLASS(nKVOVR100::tBRXCartridgeDriverInitializer);
 namespace nKVOVR100 {
 // Gives the module's calibration to the host's configuration, from which experts scale, and to its outputs.
 static void loadCalibration(const tDriverProxy& module, const tProductDescriptor& product, tStatus2& status) {
-  constexpr u32 kWithoutConnectionWatch = 1;
   const auto eeprom = createEEPROMManager(module, product, status);
   if (!eeprom) return;
   const tGUID device = module.getDeviceGUID(status);

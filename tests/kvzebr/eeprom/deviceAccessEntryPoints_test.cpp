@@ -54,6 +54,46 @@ TEST_F(deviceAccess, readsAndWritesTheEEPROM) {
   EXPECT_EQ(readEEPROM(kBank, 0, bytes), 0);  // the checksums are right
 }
 
+TEST_F(deviceAccess, renewsNoChecksumWhereItHasNotWritten) {
+  constexpr u32 kText = 60, kGain = 106, kOtherGain = 112;  // the gains are in one section
+  const u8 value = 7;
+  u8 byte = 0;
+  memory[kGain] ^= 1;
+  tVector<u8> expected = memory;
+  EXPECT_EQ(setEEPROM(kBank, kText, &value), 200046);
+  EXPECT_EQ(writeEEPROM_MultiByte(kBank, 1000, &value, 1), 200046);
+  EXPECT_EQ(readEEPROM(kBank, 0, &byte), 200046);
+  expected[kText] = expected[1000] = value;
+  for (const u32 ofChecksum : {86, 87}) expected[ofChecksum] = memory[ofChecksum];
+  EXPECT_EQ(memory, expected);
+
+  EXPECT_EQ(writeEEPROM_MultiByte(kBank, kOtherGain, &value, 1), 200046);
+  EXPECT_EQ(readEEPROM(kBank, 0, &byte), 0);
+  EXPECT_EQ(writeEEPROM(kBank, kText, 8), 0);
+  EXPECT_EQ(writeEEPROM(kBank, kGain, 8), 200045);
+  EXPECT_EQ(writeEEPROM_MultiByte(kBank, 0, nullptr, 0), 200045);  // seals all
+  EXPECT_EQ(readEEPROM(kBank, 0, &byte), 0);
+}
+
+TEST_F(deviceAccess, reachesAModuleWhateverStandsInItsEEPROM) {
+  constexpr u32 kDirectory = 216, kDirectoryEnd = 232;  // the end of the header
+  const tVector<u8> good = memory;
+  using tWriter = i32 (*)(u32 address, u8 value);
+  constexpr tWriter write = [](u32 address, u8 value) { return writeEEPROM(kBank, address, value); };
+  constexpr tWriter set = [](u32 address, u8 value) { return setEEPROM(kBank, address, &value); };
+  constexpr std::pair<tWriter, tWriter> kWays[] = {{write, write}, {write, set}, {set, set}};
+  for (u32 address = 0; address < kDirectoryEnd; address == 110 ? address = kDirectory : ++address)
+    for (const u8 damage : {0x01, 0xFF})
+      for (const auto& [spoil, mend] : kWays) {
+        ASSERT_GE(spoil(address, good[address] ^ damage), 0) << address;
+        ASSERT_GE(mend(address, good[address]), 0) << address;
+        ASSERT_EQ(memory, good) << address;
+      }
+  memory = tVector<u8>(1024);  // as it leaves the factory
+  EXPECT_EQ(writeEEPROM_MultiByte(kBank, 0, good.data(), 1024), 0);
+  EXPECT_EQ(memory, good);
+}
+
 TEST_F(deviceAccess, refusesBeforeAnythingIsSent) {
   u8 bytes[2] = {};
   EXPECT_EQ(writeEEPROM(kBank, 1024, 1), -50013);
@@ -75,7 +115,7 @@ TEST_F(deviceAccess, endsTheAccessWhateverFails) {
   i32 status = 0;
   hardware.failRequest(kEEPROM, 265, -50400);
   EXPECT_EQ(writeEEPROM_MultiByte(kBank, 1000, values, 3), -50400);
-  EXPECT_THAT(takeCodes(), ElementsAre(262, 265, 263));
+  EXPECT_THAT(takeCodes(), ElementsAre(262, 265, 265, 263));  // the second one puts the old byte back
 
   tProductDescriptor product = *findProductDescriptor(0x7940, status);
   tEEPROMRecord eeprom = *product.eeprom;
@@ -137,8 +177,10 @@ TEST_F(deviceAccess, sendsFirmwareAndMessages) {
 }
 
 TEST(modulesWithoutEEPROM, areToldSo) {
-  tTestWorld world(tTestProducts::kChassis, {tTestProducts::kModule});
-  world.setEEPROM(world.modules[0], tVector<u8>(world.hardware.getModule(world.modules[0]).eeprom.size(), 0));
+  tProductVariant variant(0x7940, 0x7940);
+  variant.product.eeprom = nullptr;
+  const tAddedProduct added{variant.product, variant.defaults};
+  const tTestWorld world(0x7941, {0x7940});
   u8 byte = 0;
   EXPECT_EQ(readEEPROM("Dev1Bank1", 0, &byte), -200152);
   EXPECT_EQ(getRuntimeCount(), 0u);

@@ -13,6 +13,10 @@ using nKVJOK100::iValue, nKVWEZ110::tCalibrationContext;
 inline constexpr i32 kErrorBeyondEEPROM = -50013;
 
 enum tEEPROMWrite : u32 { kWriteNow = 264, kWriteBatched = 265 };  // batched: a later commit or the end of the access completes it
+enum tEEPROMOption : u32 {
+  kWithoutConnectionWatch = 1,
+  kForBytesOnly = 2  // opens a module whatever stands in its EEPROM
+};
 
 struct tEEPROMRuntime {  // what an open manager has in the host's runtime layer
   tEEPROMRuntime(const tNString& hostName, tStatus2& status) : holder(hostName, status) {}
@@ -33,7 +37,7 @@ class tZEBEEPROMRuntimeManager : public virtual nKVWEZ110::iCalibrationStorage {
   virtual void bindDriverProxy(const tDriverProxy* module, tStatus2& status);  // first of all; keeps a clone
   virtual void openRuntime(tStatus2& status);                                  // closes it first; after an error it is closed
   virtual void closeRuntime(tStatus2& status);                                 // runs whatever the status holds
-  void setRuntimeOptions(u32 newOptions, tStatus2& status);                    // of the next opening; bit 0: no watch over the connection
+  void setRuntimeOptions(u32 newOptions, tStatus2& status);                    // of the next opening: tEEPROMOption
   u32 getRuntimeOptions() const { return options; }
 
   void open(tStatus2& status) override { openRuntime(status); }
@@ -58,6 +62,8 @@ class tZEBEEPROMRuntimeManager : public virtual nKVWEZ110::iCalibrationStorage {
   virtual tWString readString(u32 key, u32 maximumLength, tStatus2& status);  // two characters longer, filled up with NULs
   virtual tWString readStringAlternate(u32 key, u32 maximumLength, tStatus2& status);
   virtual void commitWrites(tStatus2& status);
+  virtual void renewAllChecksums(tStatus2&) {}  // over whatever stands there; only a manager that knows the layout can do it
+  virtual void undoWrites(tStatus2&) {}         // of the present access; only a manager that knows the old bytes can do it
   virtual u32 getEEPROMSize(tStatus2& status);  // bytes; all ones on an error
 
   void writeEEPROMByte(tEEPROMWrite request, u32 address, u8 value, tStatus2& status) { writeNumber(request, address, value, status); }
@@ -73,7 +79,7 @@ class tZEBEEPROMRuntimeManager : public virtual nKVWEZ110::iCalibrationStorage {
   void readEEPROMImage(std::span<u8> bytes, tStatus2& status);  // from the start
 
  protected:
-  void writeBytes(tEEPROMWrite request, u32 address, std::span<const u8> bytes, tStatus2& status);
+  virtual void writeBytes(tEEPROMWrite request, u32 address, std::span<const u8> bytes, tStatus2& status);
   void readBytes(u32 address, std::span<u8> bytes, tStatus2& status);
   tControlTarget getTarget() const;
 

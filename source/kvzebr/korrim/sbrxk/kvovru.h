@@ -28,7 +28,7 @@ typedef struct tJZGUID {
 // A code below 0 is an error, one above 0 a warning. The common ones:
 //   -200220  the host's configuration has no device or module of that name or GUID
 //   -201190  the device can't be reached; from the two functions for resets -201250
-//   -200152  the module's EEPROM holds no valid header; also when a device's name, "Dev1", is given for a module's
+//   -200152  a device's name, "Dev1", is given for a module's
 //   -229852  no such session; -229851 no such route in it; -224623 it has no routes; -224626 its routes are committed
 //    -50004  a pointer is null; -50352 no memory
 
@@ -45,9 +45,13 @@ void removeRoute(uint32_t session, uint32_t route, tStatusRecord* status);  // n
 void commit(uint32_t session, tStatusRecord* status);
 void uncommit(uint32_t session, tStatusRecord* status);
 
-// The EEPROM of a module, by the module's name, "Dev1Bank1". The result is the status code.
-// `writeEEPROM_MultiByte` and `setEEPROM` end by giving all five sections fresh checksums over whatever stands there, also over damage
-// elsewhere. Nothing mends the checksum of the header: a byte written there keeps the module from opening.
+// The EEPROM of a module, by the module's name, "Dev1Bank1". The result is the status code. A module of the family has 1024 bytes; a range that
+// goes beyond them gives -50013. Two writers at once must take turns: a call sees nothing of what another one writes meanwhile.
+// `writeEEPROM` only writes its byte. `writeEEPROM_MultiByte` and `setEEPROM` also renew the checksum of each calibration section in which they
+// have written; if they fail, they put the old bytes back. Elsewhere a wrong checksum stays, and goes on to tell of damage: a warning, 200045 to
+// 200047. With a count of 0 `writeEEPROM_MultiByte` renews them all, over whatever stands there, and so seals what `writeEEPROM` wrote.
+// Bring-up and calibration refuse a module whose header is damaged. These functions still reach it and can put the old bytes back; there they
+// renew no checksum, and that of the header itself never.
 // Tasks use the copy that the host made when the module came up: calibration constants written here reach them after the next bring-up.
 int32_t writeEEPROM(const char* module, uint32_t address, uint8_t value);
 int32_t writeEEPROM_MultiByte(const char* module, uint32_t start, const uint8_t* bytes, uint32_t count);

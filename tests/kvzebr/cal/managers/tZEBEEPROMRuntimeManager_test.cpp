@@ -94,7 +94,9 @@ TEST(tTVRCartridgeEEPROMRuntimeManager, repairsAKnownChecksum) {
   manager.readEEPROMByte(1024, last, status);
   EXPECT_EQ(status, -50013);
 
-  manager.commit(status.clear());  // brings the checksums up to date
+  manager.commit(status.clear());  // nothing was written, so the wrong checksum goes on to tell of damage
+  EXPECT_NE(memory, intact);
+  manager.renewAllChecksums(status);
   EXPECT_EQ(status, 0);
   EXPECT_EQ(memory, intact);
 }

@@ -57,7 +57,7 @@ std::unique_ptr<tEEPROMRuntime> tBRXCartridgeEEPROMRuntimeManager::startRuntime(
 
   if (module.carrier->transfer && module.carrier->transfer->connection == tConnection::kNetworkChassis) {
     constexpr tSupervisorPlace kConnectionPlace{.supervisor = "nKVYIF100::tConnectionReestablishingSupervisor", .where = kInProcess};
-    const bool isConnectionWatched = !(getRuntimeOptions() & 1);
+    const bool isConnectionWatched = !(getRuntimeOptions() & kWithoutConnectionWatch);
     if (isConnectionWatched) started->connection.initialize(host, module.parent, kConnectionPlace, status);
     started->connection.getSettings().runtimeData.device = module.parent;
     processor.addWatchdogManager(status);

@@ -1,6 +1,8 @@
 #include "tTVRCartridgeEEPROMRuntimeManager.h"
 #include <bit>
+#include <ranges>
 #include "eepromFields.h"
+#include "lists.h"
 #include "lookups.h"
 #include "numbers.h"
 #include "times.h"
@@ -23,15 +25,29 @@ void tTVRCartridgeEEPROMRuntimeManager::readContents(tStatus2& status) {
     tLocalStatus own(status);
     endUpdate(own);
   }
+  tLocalStatus layout(status);
+  if (!status.isFatal()) findSections(layout);
+  if ((getRuntimeOptions() & kForBytesOnly) && layout != kStatusNoMemory && layout.isFatal()) layout.clear();
+  if (contents && hasSections()) verifySections(layout);
+}
+
+void tTVRCartridgeEEPROMRuntimeManager::findSections(tStatus2& status) {
   contents.reset(newObject<tTVRContentMap>(status, calibrationKind, skipsLayout(), device, *product));
   if (contents) contents->load(image, status);
-  if (hasSections()) verifySections(status);
+  for (u32 section = 0; section < kSectionsInUse && hasSections() && !status.isFatal(); ++section)
+    contents->getChecksum(contents->getSection(section, status), image, status);
+  if (status.isFatal()) contents.reset();
 }
 
 void tTVRCartridgeEEPROMRuntimeManager::closeRuntime(tStatus2& status) {
   tZEBEEPROMRuntimeManager::closeRuntime(status);
   image = tVector<u8>();  // also forgets a lack of memory, which would fail every later opening
   contents.reset();
+}
+
+void tTVRCartridgeEEPROMRuntimeManager::endUpdate(tStatus2& status) {
+  tZEBEEPROMRuntimeManager::endUpdate(status);
+  overwritten.clear();
 }
 
 void tTVRCartridgeEEPROMRuntimeManager::setCalibrationKind(u32 kind, tStatus2& status) {
@@ -57,6 +73,19 @@ void tTVRCartridgeEEPROMRuntimeManager::recordAccess(u32 address, std::span<cons
   if (!status.isFatal()) std::ranges::copy(bytes, image.begin() + address);
 }
 
+// A request that fails may have reached the EEPROM all the same, so its bytes count as overwritten, too.
+void tTVRCartridgeEEPROMRuntimeManager::writeBytes(tEEPROMWrite request, u32 address, std::span<const u8> bytes, tStatus2& status) {
+  const u64 end = std::min<u64>(u64{address} + bytes.size(), image.size());
+  for (u32 i = address; i < end; ++i) append(overwritten, tOldByte{i, image[i]}, status);
+  tZEBEEPROMRuntimeManager::writeBytes(request, address, bytes, status);
+}
+
+void tTVRCartridgeEEPROMRuntimeManager::undoWrites(tStatus2& status) {
+  const tVector<tOldByte> undone = std::exchange(overwritten, {});
+  for (const auto& [address, value] : undone | std::views::reverse)
+    tZEBEEPROMRuntimeManager::writeBytes(kWriteBatched, address, std::span(&value, 1), status);
+}
+
 void tTVRCartridgeEEPROMRuntimeManager::refresh(u32 address, u32 size, u32 step, tStatus2& status) {
   u8 bytes[8];
   for (u32 i = 0; i < size; i += step) readBytes(address + i, std::span(bytes, step), status);
@@ -77,6 +106,7 @@ void tTVRCartridgeEEPROMRuntimeManager::verifySections(tStatus2& status) {
   for (u32 section = 1; section < kSectionsInUse; ++section) contents->verifySection(section, image, status);
   if (!isRepairable || status != 0) return;
   beginUpdate(status);
+  renewAllChecksums(status);
   commitWrites(status);
   tLocalStatus own(status);
   endUpdate(own);
@@ -110,9 +140,23 @@ void tTVRCartridgeEEPROMRuntimeManager::updateSectionChecksum(u32 section, tEEPR
   writeBytes(request, address, std::span(bytes).last(place.checksumSize), status);
 }
 
+void tTVRCartridgeEEPROMRuntimeManager::renewAllChecksums(tStatus2& status) {
+  for (u32 section = 0; section < kSectionsInUse && contents && hasSections(); ++section) updateSectionChecksum(section, kWriteBatched, status);
+}
+
+bool tTVRCartridgeEEPROMRuntimeManager::isWritten(const tEEPROMSection& section) const {
+  return std::ranges::any_of(overwritten, [&](const tOldByte& old) { return old.address - section.start < section.size; });
+}
+
+// Elsewhere the checksums stay, so that they go on to tell of damage.
 void tTVRCartridgeEEPROMRuntimeManager::commitWrites(tStatus2& status) {
-  if (contents && hasSections())
-    for (u32 section = 0; section < kSectionsInUse; ++section) updateSectionChecksum(section, kWriteBatched, status);
+  if (contents && hasSections() && !status.isFatal()) {
+    tStatus2 layout;
+    findSections(layout);  // single bytes may have changed where they lie, or spoilt that
+    if (layout == kStatusNoMemory) status.merge(layout);
+    for (u32 section = 0; section < kSectionsInUse && contents; ++section)
+      if (isWritten(contents->getSection(section, status))) updateSectionChecksum(section, kWriteBatched, status);
+  }
   tZEBEEPROMRuntimeManager::commitWrites(status);
 }
 
@@ -197,7 +241,7 @@ void tTVRCartridgeEEPROMRuntimeManager::store(const tCalibrationContext& context
     case tField::kConstant:
       storeConstant(field.place, value, request, status);
   }
-  updateSectionChecksum(field.place.section, request, status);
+  if (request == kWriteNow) updateSectionChecksum(field.place.section, request, status);
 }
 
 void tTVRCartridgeEEPROMRuntimeManager::fetch(const tCalibrationContext& context, iValue& value, bool isFromDevice, tStatus2& status) {
@@ -292,7 +336,7 @@ void tTVRCartridgeEEPROMRuntimeManager::writeInfoField(u32 key, const tWString& 
   const auto write = [&](u32 index, u16 character) { writeEEPROMU16(request, place.address + 2 * index, __builtin_bswap16(character), status); };
   for (u32 i = 0; i < length; ++i) write(i, i < text.size() ? text[i] : u'\0');
   if (texts->hasTerminator) write(length, texts->terminator);
-  updateSectionChecksum(place.section, request, status);
+  if (request == kWriteNow) updateSectionChecksum(place.section, request, status);
 }
 
 tWString tTVRCartridgeEEPROMRuntimeManager::readInfoFieldFrom(u32 key, bool isFromDevice, tStatus2& status) {

@@ -3,11 +3,12 @@
 #include "tZEBEEPROMRuntimeManager.h"
 
 namespace nKVOVR100 {
-// Finds the calibration values in the EEPROM by itself, in an image that it keeps equal to what it reads and writes, and keeps the
-// checksums right.
+// Finds the calibration values in the EEPROM by itself, in an image that it keeps equal to what it reads and writes. What an access has
+// written gets its checksums at the commit, so a write that is cut off shows; until the access ends, all of it can be undone.
 class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
  public:
   void closeRuntime(tStatus2& status) override;
+  void endUpdate(tStatus2& status) override;
 
   void setCalibrationKind(u32 kind, tStatus2& status) override;  // only while it is open; stays for later openings
   u32 getCalibrationKind(tStatus2&) override { return static_cast<u32>(calibrationKind); }
@@ -27,6 +28,8 @@ class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
   tWString readInfoField(u32 key, tStatus2& status) { return readInfoFieldFrom(key, true, status); }  // with trailing NULs
   tWString readCachedInfoField(u32 key, tStatus2& status) { return readInfoFieldFrom(key, false, status); }
   void commitWrites(tStatus2& status) override;
+  void renewAllChecksums(tStatus2& status) override;
+  void undoWrites(tStatus2& status) override;
   void verifySections(tStatus2& status);  // wrong checksums: a warning
   // By their checksums, whose warnings one about another section would hide; closed: false.
   bool isExternalTableDamaged() const;
@@ -36,6 +39,7 @@ class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
  protected:
   void readContents(tStatus2& status) override;
   void recordAccess(u32 address, std::span<const u8> bytes, tStatus2& status) override;
+  void writeBytes(tEEPROMWrite request, u32 address, std::span<const u8> bytes, tStatus2& status) override;
   virtual bool skipsLayout() const { return isSimulated; }
 
   bool isImagePending = false;  // the host's configuration has an older one
@@ -53,11 +57,18 @@ class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
   void writeInfoField(u32 key, const tWString& text, tEEPROMWrite request, tStatus2& status);
   tWString readInfoFieldFrom(u32 key, bool isFromDevice, tStatus2& status);
   void refresh(u32 address, u32 size, u32 step, tStatus2& status);  // the image, from the device
+  void findSections(tStatus2& status);                              // by the image; none, or outside of it: an error
+  bool isWritten(const tEEPROMSection& section) const;              // in the present access
   bool isDamaged(u32 section) const;
   void updateSectionChecksum(u32 section, tEEPROMWrite request, tStatus2& status);
   bool hasSections() const { return product->calibration && !skipsLayout(); }
 
-  std::unique_ptr<tTVRContentMap> contents;  // null: closed
+  struct tOldByte {
+    u32 address;
+    u8 value;
+  };
+  tVector<tOldByte> overwritten;             // by the present access, in the order of its writes
+  std::unique_ptr<tTVRContentMap> contents;  // null: closed, or without a layout
   i32 calibrationKind = kSelfCalibration;
 };
 }

@@ -159,6 +159,7 @@ TEST_F(anEEPROM, roundsAndCuts) {
   const auto writeAndRead = [&]<class T>(const tCalibrationContext& context, const T& value) {
     tValue<T> stored;
     manager->writeCalibrationValue(context, tValue<T>(value), status);
+    manager->commit(status);
     manager->readValue(context, stored, status);
     return stored.get();
   };
@@ -243,6 +244,28 @@ TEST_F(anEEPROM, showsAWriteThatFailedHalfWay) {
   open();
   EXPECT_EQ(status, 200047);
   status.clear();
+}
+
+TEST_F(anEEPROM, getsBackWhatAnAccessHasOverwritten) {
+  const tVector<u8> before = memory;
+  auto manager = open();
+  const auto write = [&] {
+    manager->beginUpdate(status);
+    manager->writeCalibrationValue(nameConstant(u"ai1", kGain), tValue<u32>(7), status);
+    manager->commit(status);
+  };
+  write();
+  world.hardware.failRequest(kEEPROM, kWriteBatched, -50999);
+  manager->writeEEPROMByte(kWriteBatched, 1000, 7, status);
+  EXPECT_EQ(status, -50999);
+  memory[1000] = 7;  // the request arrived, only its answer didn't
+  manager->undoWrites(status.clear());
+  EXPECT_EQ(memory, before);
+
+  write();
+  manager->endUpdate(status);
+  manager->undoWrites(status);
+  EXPECT_NE(memory, before);
 }
 
 TEST_F(anEEPROM, restoresTheExternalCalibration) {
