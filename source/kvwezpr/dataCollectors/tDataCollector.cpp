@@ -36,7 +36,7 @@ class tDataCollector : public nKVWEZ110::iCalibrationDataCollector {
   void addTemperature(const tCalibrationContext& context, tStatus2& status);
   using tStrategies = tNamedInstance<iCalibrationStorageStrategy>;
   bool hasDataFor(const tCalibrationContext& context, tStrategies& strategies, tStatus2& status);
-  void storeContext(const tCalibrationContext& context, tStrategies& strategies, tStatus2& status);
+  void findValue(const tCalibrationContext& context, tStrategies& strategies, iCalibrationStorage& values, tStatus2& status);
 
   tNamedInstance<iCalibrationDataSupplier> supplier;  // the latest
   tCalibrationContext setupContext;
@@ -109,8 +109,8 @@ void tDataCollector::storeData(u32 kind, tStatus2& status) {
   provider->getStorageContexts(kind, contexts, status);
   contexts.checkAllocation(status);
   tStrategies strategies;
-  const auto write = [&] {
-    for (const tCalibrationContext& context : contexts) storeContext(context, strategies, status);
+  const auto find = [&](iCalibrationStorage& values) {
+    for (const tCalibrationContext& context : contexts) findValue(context, strategies, values, status);
   };
   const auto isComplete = [&] {
     bool hasConstants = false;
@@ -121,7 +121,7 @@ void tDataCollector::storeData(u32 kind, tStatus2& status) {
     }
     return hasConstants;
   };
-  storeCalibration(*storage, kind, kind == kExternalCalibration && hasCollected, isComplete, write, status);
+  storeCalibration(*storage, kind, kind == kExternalCalibration && hasCollected, isComplete, find, status);
 }
 
 bool tDataCollector::hasDataFor(const tCalibrationContext& constant, tStrategies& strategies, tStatus2& status) {
@@ -134,15 +134,15 @@ bool tDataCollector::hasDataFor(const tCalibrationContext& constant, tStrategies
 }
 
 // A context for which nothing was collected is passed over.
-void tDataCollector::storeContext(const tCalibrationContext& context, tStrategies& strategies, tStatus2& status) {
+void tDataCollector::findValue(const tCalibrationContext& context, tStrategies& strategies, iCalibrationStorage& values, tStatus2& status) {
   if (!isConstant(context)) {                                      // these go as they were collected
     if (!isHeader(context)) context.getValue(kTextField, status);  // it must be the number of a field
     const auto* entry = data.find(context, status);
     if (entry && !entry->values.empty() && !entry->values.front().isEmpty())
-      storage->writeCalibrationValue(context, *entry->values.front().get(), status);
+      values.writeCalibrationValue(context, *entry->values.front().get(), status);
   } else if (auto* strategy = select(strategies, context.getValue(kStorageStrategyClass, status), status)) {
     tLocalStatus own(status);
-    strategy->store(context, data, storage, own);
+    strategy->store(context, data, &values, own);
     if (own == kErrorNoDataCollected) own.clear();
   }
 }

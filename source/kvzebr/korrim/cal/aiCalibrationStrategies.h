@@ -62,7 +62,7 @@ class tAILinearFitGainMidScaleOffsetCommittalStrategy : public iCalConstantCommi
   explicit tAILinearFitGainMidScaleOffsetCommittalStrategy(const tCalibrationData& data) : data(data) {}
   void initialize(const tProductDescriptor& module, tStatus2& status);  // first of all
   void commit(u32 kind, iCalibrationStorage& storage, tStatus2& status) override;
-  bool isComplete() const override { return data.isComplete(); }
+  bool isComplete(const iCalibrationStorage&) const override { return data.isComplete(); }
 
  private:
   const tCalibrationData& data;

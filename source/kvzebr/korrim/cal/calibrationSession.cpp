@@ -1,5 +1,8 @@
 #include "calibrationSession.h"
+#include <algorithm>
+#include <ranges>
 #include "kvqyai/utilities.h"
+#include "lists.h"
 #include "tTVRCartridgeEEPROMRuntimeManager.h"
 
 namespace nKVHARLEK_1_0 {
@@ -45,12 +48,32 @@ bool tOpenStorage::areConstantsDamaged(u32 kind) const {
   return openingCode == (kind == kExternalCalibration ? kWarningInvalidCalibration : kWarningSelfCalibrationChecksum);
 }
 
-tStorageUpdate::tStorageUpdate(iCalibrationStorage& storage, tStatus2& status, tStatus2& endStatus) : storage(storage), endStatus(endStatus) {
+tStorageUpdate::tStorageUpdate(iCalibrationStorage& storage, tStatus2& status, tStatus2& endStatus)
+    : storage(storage), status(status), endStatus(endStatus) {
   storage.beginUpdate(status);
 }
 
 tStorageUpdate::~tStorageUpdate() {
+  tStatus2 dropped;  // the failure itself is what counts
+  auto* eeprom = nKVVUX100::objectCast<nKVOVR100::tTVRCartridgeEEPROMRuntimeManager>(&storage);
+  if (eeprom && status.isFatal()) eeprom->undoWrites(dropped);
   tLocalStatus own(endStatus);
   storage.endUpdate(own);
+}
+
+void tFoundValues::writeCalibrationValue(const tCalibrationContext& context, const iValue& value, tStatus2& status) {
+  append(values, tFoundValue{context, tValuePtr(value.clone(status))}, status);
+}
+
+void tFoundValues::readCachedValue(const tCalibrationContext& context, iValue& value, tStatus2& status) {
+  if (status.isFatal()) return;
+  for (const tFoundValue& found : values | std::views::reverse)
+    if (tCalibrationContext::contains(found.context, context, status)) return value.assign(*found.value.get(), status);
+  storage.readCachedValue(context, value, status);
+}
+
+void tFoundValues::store(tStatus2& status) const {
+  if (status.isFatal()) return;
+  for (const tFoundValue& found : values) storage.writeCalibrationValue(found.context, *found.value.get(), status);
 }
 }

@@ -72,7 +72,8 @@ class tOpenStorage {
   i32 openingCode = 0;
 };
 
-// Keeps an update of an open storage going while it exists. Whoever writes constants makes one first.
+// Keeps an update of an open storage going while it exists. Whoever writes to a storage makes one first. When `status` then holds an error,
+// an EEPROM gets back what it had, with its checksums. If that fails too, the checksums no longer fit, and the next bring-up warns.
 class tStorageUpdate {
  public:
   tStorageUpdate(iCalibrationStorage& storage, tStatus2& status) : tStorageUpdate(storage, status, status) {}
@@ -83,21 +84,57 @@ class tStorageUpdate {
 
  private:
   iCalibrationStorage& storage;
-  tStatus2& endStatus;
+  tStatus2 &status, &endStatus;
 };
 
-// The frame around the values of one calibration: `write()` gives them to the storage, which then commits them, and copies them to the
-// self-calibration table if that is wanted. `isComplete()` tells whether `write` renews all constants of its table. Where it doesn't, damaged ones
-// are refused with -200157 before anything is written: the commit gives every table fresh checksums, so they would pass for good ones.
-template <class tCheck, class tWrite>
-void storeCalibration(iCalibrationStorage& storage, u32 kind, bool isCopied, const tCheck& isComplete, const tWrite& write, tStatus2& status) {
+// Takes the values of a calibration in the storage's place, so that all of them are found before the first is written.
+class tFoundValues : public iCalibrationStorage {
+ public:
+  explicit tFoundValues(iCalibrationStorage& storage) : storage(storage) {}
+  void store(tStatus2& status) const;  // in the order in which they were found
+
+  void writeCalibrationValue(const tCalibrationContext& context, const iValue& value, tStatus2& status) override;
+  void readCachedValue(const tCalibrationContext& context, iValue& value, tStatus2& status) override;  // also one that was just found
+
+  void open(tStatus2& status) override { storage.open(status); }
+  void close(tStatus2& status) override { storage.close(status); }
+  void setCalibrationKind(u32 kind, tStatus2& status) override { storage.setCalibrationKind(kind, status); }
+  u32 getCalibrationKind(tStatus2& status) override { return storage.getCalibrationKind(status); }
+  bool checkCalibrationArea(tStatus2& status) override { return storage.checkCalibrationArea(status); }
+  void load(tStatus2& status) override { storage.load(status); }
+  void beginUpdate(tStatus2& status) override { storage.beginUpdate(status); }
+  void endUpdate(tStatus2& status) override { storage.endUpdate(status); }
+  void commit(tStatus2& status) override { storage.commit(status); }
+  void sendRequest270(tStatus2& status) override { storage.sendRequest270(status); }
+  void copyExternalToSelfCalibration(tStatus2& status) override { storage.copyExternalToSelfCalibration(status); }
+  void writeValue(const tCalibrationContext& context, const iValue& value, tStatus2& status) override { storage.writeValue(context, value, status); }
+  void readValue(const tCalibrationContext& context, iValue& value, tStatus2& status) override { storage.readValue(context, value, status); }
+
+ private:
+  struct tFoundValue {
+    bool allocationFailed() const { return context.allocationFailed() || value.isEmpty(); }
+    tCalibrationContext context;
+    tValuePtr value;
+  };
+  iCalibrationStorage& storage;
+  tVector<tFoundValue> values;
+};
+
+// The frame around the values of one calibration: `find(storage)` gives them to what stands for the storage. Only when all are found, the
+// storage gets and commits them, and copies them to the self-calibration table if that is wanted. `isComplete()` tells whether `find` renews all
+// constants of its table. Where it doesn't, damaged ones are refused with -200157 before anything is written: they would get a fresh checksum,
+// or be copied over good ones.
+template <class tCheck, class tFind>
+void storeCalibration(iCalibrationStorage& storage, u32 kind, bool isCopied, const tCheck& isComplete, const tFind& find, tStatus2& status) {
   tStatus2 dropped;  // once the commit has succeeded, the calibration is stored
   const tOpenStorage opened(storage, status, dropped);
   const auto keepsDamage = [&](u32 table) { return opened.areConstantsDamaged(table) && !(table == kind && isComplete()); };
   if (keepsDamage(kExternalCalibration) || (!isCopied && keepsDamage(kSelfCalibration))) status.setCode(kErrorInvalidConstants, "kvovru");
   const tStorageUpdate update(storage, status, dropped);
   storage.setCalibrationKind(kind, status);
-  write();
+  tFoundValues values(storage);
+  find(values);
+  values.store(status);
   storage.commit(status);
   if (isCopied) storage.copyExternalToSelfCalibration(status);
 }

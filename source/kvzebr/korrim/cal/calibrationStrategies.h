@@ -26,10 +26,10 @@ class iCalDataPostProcessor {
   virtual void process(const tCalibrationContext& context, const tChannelSamples& samples, tStatus2& status) = 0;
 };
 
-class iCalConstantCommittalStrategy {  // computes constants from the points and writes them; the storage is ready for them
+class iCalConstantCommittalStrategy {  // computes constants from the points and gives them to the storage, which is ready for them
  public:
   virtual ~iCalConstantCommittalStrategy() = default;
   virtual void commit(u32 kind, iCalibrationStorage& storage, tStatus2& status) = 0;
-  virtual bool isComplete() const { return false; }  // would `commit` renew all constants of a table?
+  virtual bool isComplete(const iCalibrationStorage&) const { return false; }  // would `commit` renew all doubtful constants of a table?
 };
 }

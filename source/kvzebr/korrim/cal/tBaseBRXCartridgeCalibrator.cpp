@@ -62,15 +62,15 @@ void tBaseBRXCartridgeCalibrator::adjust(tCalibrationContext& context, tStatus2&
 void tBaseBRXCartridgeCalibrator::storeData(u32 kind, tStatus2& status) {
   if (isAdjusted && !constantCommittal) status.setCode(kErrorCalibrationNotPossible, "kvovru");
   if (!requireProduct(status)) return;
-  const auto write = [&] {
+  const auto find = [&](iCalibrationStorage& values) {
     const tCalibrationContext dateField = makeSelector(getKind(kind).dateKey, status);
     const tValue<tJZTimeAbsolute> now(tGUFSysInfo::getTime());
-    if (isAdjusted) constantCommittal->commit(kind, *storage, status);
-    storage->writeCalibrationValue(dateField, now, status);
-    if (temperatureCommittal) temperatureCommittal->commit(kind, *storage, status);
+    if (isAdjusted) constantCommittal->commit(kind, values, status);
+    values.writeCalibrationValue(dateField, now, status);
+    if (temperatureCommittal) temperatureCommittal->commit(kind, values, status);
   };
-  const auto isComplete = [&] { return isAdjusted && constantCommittal->isComplete(); };
-  storeCalibration(*storage, kind, kind == kExternalCalibration, isComplete, write, status);
+  const auto isComplete = [&] { return isAdjusted && constantCommittal->isComplete(*storage); };
+  storeCalibration(*storage, kind, kind == kExternalCalibration, isComplete, find, status);
 }
 
 void tBaseBRXCartridgeCalibrator::checkCalibrationId(const tCalibrationContext& context, tStatus2& status) const {

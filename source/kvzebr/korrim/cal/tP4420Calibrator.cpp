@@ -51,10 +51,9 @@ class tP4420Calibrator : public tBaseBRXCartridgeCalibrator,
 
   void commit(u32, iCalibrationStorage& storage, tStatus2& status) override {
     data.validate(status);
-    if (isColdJunctionInDoubt(storage)) status.setCode(kErrorInvalidConstants, "kvovru");
     data.forEachCalibratedChannel([&](u32 channel, const auto& points) { commitChannel(channel, points, storage, status); }, status);
   }
-  bool isComplete() const override { return data.isComplete(); }
+  bool isComplete(const iCalibrationStorage& storage) const override { return data.isComplete() && !isColdJunctionInDoubt(storage); }
 
  private:
   void prepare(const tNString& hostName, tStatus2& status) override {
@@ -66,10 +65,10 @@ class tP4420Calibrator : public tBaseBRXCartridgeCalibrator,
 
   // Nobody calibrates the cold junctions, whose constants stand behind those of the inputs. In a damaged table they are good only if the
   // self-calibration table has the same.
-  static bool isColdJunctionInDoubt(iCalibrationStorage& storage) {
+  static bool isColdJunctionInDoubt(const iCalibrationStorage& storage) {
     constexpr u32 kPairSize = 6;
-    const auto* eeprom = nKVVUX100::objectCast<tTVRCartridgeEEPROMRuntimeManager>(&storage);
-    return eeprom && eeprom->areConstantsDamaged(kExternalCalibration) && !eeprom->areConstantsEqual(kPairSize * nP4420::kInputCount);
+    const auto* eeprom = nKVVUX100::objectCast<const tTVRCartridgeEEPROMRuntimeManager>(&storage);
+    return eeprom && !eeprom->areConstantsEqual(kPairSize * nP4420::kInputCount);
   }
 
   void adjust(tCalibrationContext& context, tStatus2& status) override {

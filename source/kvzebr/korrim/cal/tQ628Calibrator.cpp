@@ -117,7 +117,7 @@ class tQ628Calibrator : public tBaseBRXCartridgeCalibrator,
   void compile(tCalibrationContext& context, tStatus2& status) override;
   void process(const tCalibrationContext& context, const tChannelSamples& samples, tStatus2& status) override;
   void commit(u32 kind, iCalibrationStorage& storage, tStatus2& status) override;
-  bool isComplete() const override { return std::ranges::all_of(data, &tCalibrationData::isComplete); }
+  bool isComplete(const iCalibrationStorage&) const override { return std::ranges::all_of(data, &tCalibrationData::isComplete); }
 
  private:
   void prepare(const tNString& hostName, tStatus2& status) override;
