@@ -24,6 +24,7 @@ class tBRXCartridgeCalibrationManager : public tStorageCalibrationManager {
   bool isExternalTableDamaged(const tOpenStorage&) const override { return eeprom.isExternalTableDamaged(); }
 
   const tProductDescriptor* product = nullptr;
+  tBRXCartridgeEEPROMRuntimeManager eeprom;
 
  private:
   void publishConstants(tStatus2& status) override;
@@ -31,7 +32,6 @@ class tBRXCartridgeCalibrationManager : public tStorageCalibrationManager {
 
   tGUID device;
   tNString hostName;
-  tBRXCartridgeEEPROMRuntimeManager eeprom;
   tNamedInstance<tBaseBRXCartridgeCalibrator> calibrator;  // none: the product can't be calibrated
 };
 }

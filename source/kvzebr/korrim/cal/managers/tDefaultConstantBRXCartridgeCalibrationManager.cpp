@@ -16,21 +16,20 @@ void tDefaultConstantBRXCartridgeCalibrationManager::openExternalCalibration(con
   const tStorageUpdate update(*storage, status);
   storage->setCalibrationKind(kSelfCalibration, status);
   if (status.isFatal()) return;
-  mayHoldDefaults = true;  // also when only some of them get there
-  writeDefaultConstants(status);
-  storage->commit(status);
+  eeprom.mayHoldDefaults = true;  // also when only some of them get there
+  writeDefaultConstants(status);  // without a commit, so they get no checksum
 }
 
 void tDefaultConstantBRXCartridgeCalibrationManager::closeExternalCalibration(i32 action, u32& handle, tStatus2& status) {
   if (!status.isFatal()) tBRXCartridgeCalibrationManager::closeExternalCalibration(action, handle, status);
-  if (action == kStoreCalibration && !status.isFatal()) mayHoldDefaults = false;
+  if (action == kStoreCalibration && !status.isFatal()) eeprom.mayHoldDefaults = false;
   rollBack(status);
 }
 
 void tDefaultConstantBRXCartridgeCalibrationManager::rollBack(tStatus2& status) {
-  if (!mayHoldDefaults) return;
+  if (!eeprom.mayHoldDefaults) return;
   tLocalStatus own(status);
   restoreExternalCalibrationConstants(own);
-  mayHoldDefaults = own.isFatal();  // the next close, or the manager's end, tries again
+  eeprom.mayHoldDefaults = own.isFatal();  // the next close, or the manager's end, tries again
 }
 }

@@ -3,7 +3,8 @@
 
 namespace nKVOVR100 {
 // While a calibration is open, the module's self-calibration table holds default constants, which a derived class writes. Unless the
-// calibration is stored, the constants of the last external one come back: at the close, or at the latest when the manager ends.
+// calibration is stored, the constants of the last external one come back: at the close, or at the latest when the manager ends. Where even
+// that fails, the next bring-up warns of a wrong checksum.
 class tDefaultConstantBRXCartridgeCalibrationManager : public tBRXCartridgeCalibrationManager {
  public:
   ~tDefaultConstantBRXCartridgeCalibrationManager() override;
@@ -16,7 +17,5 @@ class tDefaultConstantBRXCartridgeCalibrationManager : public tBRXCartridgeCalib
 
  private:
   void rollBack(tStatus2& status);
-
-  bool mayHoldDefaults = false;
 };
 }

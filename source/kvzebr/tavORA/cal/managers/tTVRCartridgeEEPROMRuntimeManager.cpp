@@ -103,7 +103,8 @@ void tTVRCartridgeEEPROMRuntimeManager::verifySections(tStatus2& status) {
     isRepairable = readBits(image, header.getChecksumAddress(), header.checksumSize, status) == repair->headerChecksum;
     if (isRepairable && status == kWarningHeaderChecksum) status.clear();
   }
-  for (u32 section = 1; section < kSectionsInUse; ++section) contents->verifySection(section, image, status);
+  const u32 end = mayHoldDefaults ? kSelfConstants : kSectionsInUse;
+  for (u32 section = 1; section < end; ++section) contents->verifySection(section, image, status);
   if (!isRepairable || status != 0) return;
   beginUpdate(status);
   renewAllChecksums(status);

@@ -36,6 +36,8 @@ class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
   bool areConstantsDamaged(u32 kind) const;
   bool areConstantsEqual(u32 offset) const;  // in both tables, from this byte on
 
+  bool mayHoldDefaults = false;  // the self-calibration table, for a while: its wrong checksum is then no news to the manager's user
+
  protected:
   void readContents(tStatus2& status) override;
   void recordAccess(u32 address, std::span<const u8> bytes, tStatus2& status) override;

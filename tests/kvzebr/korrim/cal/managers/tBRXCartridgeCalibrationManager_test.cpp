@@ -42,10 +42,13 @@ class tBank {  // a user with the calibration manager of "Dev1Bank1"
     manager = broker->createCalibrationManager(status);
   }
   void endManager() { broker->destroyCalibrationManager(status); }
-  void restart() {
+  void takeDown() {
     endManager();
     closeDriver(bank, status);
     setStoredValue(bank, nKVZODCF100::kPropertyEEPROMImage, tVector<u8>());
+  }
+  void restart() {
+    takeDown();
     bringUp();
   }
   iCalibrationDataCollector* getCollector() {
@@ -166,6 +169,101 @@ TEST(tP4420CalibrationManager, survivesEachFailingRequest) {
       ASSERT_TRUE(user.takeBothOfAll() && user.close(0) >= 0) << describe(user.status);  // a table that was cut off needs all its inputs
       EXPECT_THAT(user.read(), kIsRight);
     }
+}
+
+// After a failed request a bank corrects its samples by the old constants or by the new ones, never by a mixture, and one of the two
+// passwords opens it. When all requests fail from there on, the next bring-up may warn instead.
+TEST(tP4420CalibrationManager, keepsWhatIsGoodWhicheverRequestFails) {
+  constexpr char16_t kOld[] = u"Old", kNew[] = u"New4";
+  constexpr u32 kInputs = 8, kTableSize = kInputs * 6;
+  const tAdjustableBank adjustable;
+  tBank user;
+  const auto setErrors = [&](u32 count, f64 slope) {
+    for (u32 input = 0; input < count; ++input) user.module.inputs[input] = {nullptr, slope, 0.0005};
+  };
+  const auto readAll = [&] {
+    for (u32 input = 0; input < kInputs; ++input) user.module.inputs[input].signal = makeSteady(0.05);
+    return tAcquisition(u"Dev1Bank1/ai0:7").read(1, kInputs);
+  };
+  const auto changePassword = [&](const tWString& from, const tWString& to) {
+    user.manager->changeExternalCalibrationPassword(from, to, user.status = {});
+  };
+  setErrors(kInputs, 1.01);
+  ASSERT_TRUE(user.takeBothOfAll() && user.close(0) == 0);
+  changePassword(u"", kOld);
+  const tVector<u8> good = user.module.eeprom;
+
+  const auto open = [&] { ASSERT_GE(user.open(kOld), 0); };
+  const auto takeOne = [&] {
+    open();
+    ASSERT_TRUE(user.take(0, 0) >= 0 && user.take(0.07, 0.07) >= 0);
+  };
+  const auto takeAll = [&] {
+    open();
+    ASSERT_TRUE(user.takeAll(0) >= 0 && user.takeAll(0.07) >= 0);
+  };
+  const auto store = [&] { user.close(0); };
+  const auto verify = [&] { user.open(kOld) >= 0 && user.collect(makePoint(u"", 31, kTemperatureEntry)) >= 0 && user.close(0) >= 0; };
+  const struct {
+    const char* name;
+    u32 quickStride, driftedInputs;
+    std::function<void()> prepare, work;
+    bool isDamaged = false;
+  } kWorks[] = {{"one input", 29, 1, takeOne, store},
+                {"all inputs", 29, kInputs, takeAll, store},
+                {"a damaged table", 29, kInputs, takeAll, store, true},
+                {"a discarded calibration", 29, 0, open, [&] { user.close(1); }},
+                {"a verification", 29, 0, [] {}, verify},
+                {"a restore", 29, 0, [] {}, [&] { user.manager->restoreExternalCalibrationConstants(user.status = {}); }},
+                {"a new password", 5, 0, [] {}, [&] { changePassword(kOld, kNew); }}};
+  for (const auto& [name, quickStride, driftedInputs, prepare, work, isDamaged] : kWorks)
+    for (const bool isLasting : {false, true})
+      for (u32 n = 1, hasCome = true; hasCome; n += getSweepStride(quickStride)) {
+        SCOPED_TRACE(std::string(name) + ", request " + std::to_string(n) + (isLasting ? " and all behind it" : ""));
+        user.takeDown();
+        user.module.eeprom = good;
+        if (isDamaged) user.module.eeprom[kExternalTable + 5 * 6 + 3] ^= 1;
+        user.status.clear();
+        user.bringUp();
+        setErrors(kInputs, 1.01);
+        setErrors(driftedInputs, 0.98);
+        const std::vector<f64> before = readAll();
+        prepare();
+        user.world.hardware.failNthRequest(n, -50405, isLasting);
+        work();
+        hasCome = user.world.hardware.hasNthRequestCome();
+        user.takeDown();
+        user.world.hardware.failNthRequest(0, 0);
+        user.status.clear();
+        user.bringUp();
+
+        const bool isTold = user.status > 0;
+        if (!isTold) {
+          const std::span<const u8> eeprom = user.module.eeprom;
+          EXPECT_TRUE(std::ranges::equal(eeprom.subspan(kExternalTable, kTableSize), eeprom.subspan(kSelfTable, kTableSize)));
+        }
+        if (!isLasting || !isTold) {
+          EXPECT_THAT(readAll(), AnyOf(before, AllOf(SizeIs(kInputs), Each(kIsRight))));
+          EXPECT_TRUE(user.open(kOld) >= 0 || user.open(kNew) >= 0);
+        }
+        EXPECT_TRUE(!isTold || isLasting || isDamaged);
+      }
+}
+
+TEST(tP4420CalibrationManager, findsAllConstantsBeforeItWritesTheFirst) {
+  const tAdjustableBank adjustable;
+  tBank user;
+  user.module.eeprom[kExternalTable + 5 * 6 + 3] ^= 1;
+  const tVector<u8> before = user.module.eeprom;
+  ASSERT_TRUE(user.open() >= 0 && user.takeAll(0) >= 0);
+  for (const char16_t* inputs : {u"Dev1Bank1/ai0:3", u"Dev1Bank1/ai5:7", u"Dev1Bank1/ai4"}) {
+    for (u32 input = 0; input < 8; ++input) user.module.inputs[input].signal = makeSteady(inputs[12] == u'4' ? 0 : 0.07);
+    ASSERT_GE(user.collect(makePoint(inputs, 0.07)), 0);
+  }
+  const tRecorder recorder;
+  EXPECT_EQ(user.close(0), -200157);  // ai4 gives the same for both references
+  EXPECT_THAT(std::string(recorder.listRequests()), Not(HasSubstr("EEPROMSupervisor 265")));
+  EXPECT_EQ(user.module.eeprom, before);
 }
 
 TEST(tP4420CalibrationManager, triesAFailedRollBackAgainAndRollsNoStoredCalibrationBack) {
