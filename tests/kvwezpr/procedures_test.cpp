@@ -112,12 +112,12 @@ class tClient : public nKVWAJ120::iDriverClient, public tMemoryStorage, public i
   }
 };
 
-class tSupplier : public iCalibrationDataSupplier {  // the first sample is the reference, or 3
+class tSupplier : public iCalibrationDataSupplier {  // the first sample is the reference, or 3; the second one the rate, or 5
   void initialize(const tDriverProxy*, tStatus2&) override {}
   void acquireData(const tCalibrationContext& acquisition, tCalibrationDataMap& data, tStatus2& status) override {
-    const f64* reference = acquisition.peekValue(kReferenceValue);
+    const f64 *reference = acquisition.peekValue(kReferenceValue), *rate = acquisition.peekValue(kSampleRate);
     tCalibrationDataMap::tValues values;
-    values.push_back(tValuePtr(tValue<tVector<f64>>({reference ? *reference : 3.0, 5.0}).clone(status)));
+    values.push_back(tValuePtr(tValue<tVector<f64>>({reference ? *reference : 3.0, rate ? *rate : 5.0}).clone(status)));
     data.setValues(acquisition, values, status);
   }
 };
@@ -162,13 +162,16 @@ TEST(tCalibrationManager, storesWhatWasCollectedAndNothingElse) {
   EXPECT_THAT(stored, AllOf(SizeIs(8), Contains(Pair("external ai0 10 offset", 6.5)), Contains(Pair("self ai0 10 gain", 10))));
   EXPECT_EQ(status, 0);
 
+  const auto before = stored;
   const std::pair<tContext, i32> faults[] = {{user.point.with(kReferenceValue, 1e39), -50175},
+                                             {user.point.with(kReferenceValue, 7).with(kSampleRate, 1e9), -50175},  // the gain, behind a good offset
                                              {user.point.with(kDataSupplierClass, u"nKVWEZPR4TUH100::tBaseDataSupplier"), -88306},
                                              {user.point.with(kDataSupplierClass, u"nTest100::tClient"), -89000},
                                              {user.point.with(kDataSupplierClass, u"nTest100::tClient"), -89000}};
   for (const auto& fault : faults) {
     EXPECT_EQ(codeOfCall([&](tStatus2& own) { user.calibrate(&fault.first, 0, own); }), fault.second);
     EXPECT_FALSE(storageState.isOpen || storageState.isUpdating);
+    EXPECT_EQ(stored, before);
   }
   u32 none = 0;
   user.manager->closeExternalCalibration(0, none, status);

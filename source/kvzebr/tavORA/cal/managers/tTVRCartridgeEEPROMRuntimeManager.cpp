@@ -73,8 +73,26 @@ void tTVRCartridgeEEPROMRuntimeManager::recordAccess(u32 address, std::span<cons
   if (!status.isFatal()) std::ranges::copy(bytes, image.begin() + address);
 }
 
+// The checksum of constants has one byte, so it fits one in 256 mixtures of old and new ones. Before it would, it is changed: a table whose
+// writing is cut off must never pass for good.
+void tTVRCartridgeEEPROMRuntimeManager::keepChecksumWrong(u32 address, std::span<const u8> bytes, tStatus2& status) {
+  for (const u32 section : {kExternalConstants, kSelfConstants}) {
+    const tEEPROMSection place = contents->getSection(section, status);
+    if (status.isFatal() || address - place.start >= place.size) continue;
+    tVector<u8> next = image;
+    next.checkAllocation(status);
+    if (status.isFatal()) return;
+    std::ranges::copy(bytes.first(std::min(bytes.size(), next.size() - address)), next.begin() + address);
+    const u8 stored = image[place.getChecksumAddress()];
+    if (next == image || contents->getChecksum(place, next, status) != stored) continue;
+    const bool fitsNow = contents->getChecksum(place, image, status) == (stored ^ 1u);
+    writeEEPROMByte(kWriteBatched, place.getChecksumAddress(), stored ^ (fitsNow ? 2 : 1), status);
+  }
+}
+
 // A request that fails may have reached the EEPROM all the same, so its bytes count as overwritten, too.
 void tTVRCartridgeEEPROMRuntimeManager::writeBytes(tEEPROMWrite request, u32 address, std::span<const u8> bytes, tStatus2& status) {
+  if (request == kWriteBatched && contents && hasSections()) keepChecksumWrong(address, bytes, status);
   const u64 end = std::min<u64>(u64{address} + bytes.size(), image.size());
   for (u32 i = address; i < end; ++i) append(overwritten, tOldByte{i, image[i]}, status);
   tZEBEEPROMRuntimeManager::writeBytes(request, address, bytes, status);

@@ -36,7 +36,7 @@ class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
   bool areConstantsDamaged(u32 kind) const;
   bool areConstantsEqual(u32 offset) const;  // in both tables, from this byte on
 
-  bool mayHoldDefaults = false;  // the self-calibration table, for a while: its wrong checksum is then no news to the manager's user
+  bool mayHoldDefaults = false;  // set while the self-calibration table may hold defaults without a checksum, which is no damage
 
  protected:
   void readContents(tStatus2& status) override;
@@ -61,6 +61,7 @@ class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
   void refresh(u32 address, u32 size, u32 step, tStatus2& status);  // the image, from the device
   void findSections(tStatus2& status);                              // by the image; none, or outside of it: an error
   bool isWritten(const tEEPROMSection& section) const;              // in the present access
+  void keepChecksumWrong(u32 address, std::span<const u8> bytes, tStatus2& status);
   bool isDamaged(u32 section) const;
   void updateSectionChecksum(u32 section, tEEPROMWrite request, tStatus2& status);
   bool hasSections() const { return product->calibration && !skipsLayout(); }

@@ -226,7 +226,7 @@ TEST(tP4420CalibrationManager, keepsWhatIsGoodWhicheverRequestFails) {
         user.status.clear();
         user.bringUp();
         setErrors(kInputs, 1.01);
-        setErrors(driftedInputs, 0.98);
+        setErrors(driftedInputs, 0.97);
         const std::vector<f64> before = readAll();
         prepare();
         user.world.hardware.failNthRequest(n, -50405, isLasting);
