@@ -48,7 +48,7 @@ void uncommit(uint32_t session, tStatusRecord* status);
 // The EEPROM of a module, by the module's name, "Dev1Bank1". The result is the status code. A module of the family has 1024 bytes; a range that
 // goes beyond them gives -50013. Two writers at once must take turns: a call sees nothing of what another one writes meanwhile.
 // `writeEEPROM` only writes its byte. `writeEEPROM_MultiByte` and `setEEPROM` also renew the checksum of each calibration section in which they
-// have written; if they fail, they put the old bytes back. Elsewhere a wrong checksum stays, and goes on to tell of damage: a warning, 200045 to
+// have written; if a write fails, they put the old bytes back. Elsewhere a wrong checksum stays, and goes on to tell of damage: a warning, 200045 to
 // 200047. With a count of 0 `writeEEPROM_MultiByte` renews them all, over whatever stands there, and so seals what `writeEEPROM` wrote.
 // Bring-up and calibration refuse a module whose header is damaged. These functions still reach it and can put the old bytes back; there they
 // renew no checksum, and that of the header itself never.

@@ -76,6 +76,7 @@ void tTVRCartridgeEEPROMRuntimeManager::recordAccess(u32 address, std::span<cons
 // The checksum of constants has one byte, so it fits one in 256 mixtures of old and new ones. Before it would, it is changed: a table whose
 // writing is cut off must never pass for good.
 void tTVRCartridgeEEPROMRuntimeManager::keepChecksumWrong(u32 address, std::span<const u8> bytes, tStatus2& status) {
+  if (!contents || !hasSections() || (getRuntimeOptions() & kForBytesOnly)) return;
   for (const u32 section : {kExternalConstants, kSelfConstants}) {
     const tEEPROMSection place = contents->getSection(section, status);
     if (status.isFatal() || address - place.start >= place.size) continue;
@@ -92,7 +93,7 @@ void tTVRCartridgeEEPROMRuntimeManager::keepChecksumWrong(u32 address, std::span
 
 // A request that fails may have reached the EEPROM all the same, so its bytes count as overwritten, too.
 void tTVRCartridgeEEPROMRuntimeManager::writeBytes(tEEPROMWrite request, u32 address, std::span<const u8> bytes, tStatus2& status) {
-  if (request == kWriteBatched && contents && hasSections()) keepChecksumWrong(address, bytes, status);
+  if (request == kWriteBatched) keepChecksumWrong(address, bytes, status);
   const u64 end = std::min<u64>(u64{address} + bytes.size(), image.size());
   for (u32 i = address; i < end; ++i) append(overwritten, tOldByte{i, image[i]}, status);
   tZEBEEPROMRuntimeManager::writeBytes(request, address, bytes, status);

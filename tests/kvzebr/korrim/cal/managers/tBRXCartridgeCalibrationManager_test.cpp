@@ -175,7 +175,7 @@ TEST(tP4420CalibrationManager, survivesEachFailingRequest) {
 // passwords opens it. When all requests fail from there on, the next bring-up may warn instead.
 TEST(tP4420CalibrationManager, keepsWhatIsGoodWhicheverRequestFails) {
   constexpr char16_t kOld[] = u"Old", kNew[] = u"New4";
-  constexpr u32 kInputs = 8, kTableSize = kInputs * 6;
+  constexpr u32 kInputs = 8;
   const tAdjustableBank adjustable;
   tBank user;
   const auto setErrors = [&](u32 count, f64 slope) {
@@ -203,6 +203,7 @@ TEST(tP4420CalibrationManager, keepsWhatIsGoodWhicheverRequestFails) {
     ASSERT_TRUE(user.takeAll(0) >= 0 && user.takeAll(0.07) >= 0);
   };
   const auto store = [&] { user.close(0); };
+  const auto restore = [&] { user.manager->restoreExternalCalibrationConstants(user.status = {}); };
   const auto verify = [&] { user.open(kOld) >= 0 && user.collect(makePoint(u"", 31, kTemperatureEntry)) >= 0 && user.close(0) >= 0; };
   const struct {
     const char* name;
@@ -214,7 +215,7 @@ TEST(tP4420CalibrationManager, keepsWhatIsGoodWhicheverRequestFails) {
                 {"a damaged table", 29, kInputs, takeAll, store, true},
                 {"a discarded calibration", 29, 0, open, [&] { user.close(1); }},
                 {"a verification", 29, 0, [] {}, verify},
-                {"a restore", 29, 0, [] {}, [&] { user.manager->restoreExternalCalibrationConstants(user.status = {}); }},
+                {"a restore", 29, 0, [] {}, restore},
                 {"a new password", 5, 0, [] {}, [&] { changePassword(kOld, kNew); }}};
   for (const auto& [name, quickStride, driftedInputs, prepare, work, isDamaged] : kWorks)
     for (const bool isLasting : {false, true})
@@ -238,13 +239,16 @@ TEST(tP4420CalibrationManager, keepsWhatIsGoodWhicheverRequestFails) {
         user.bringUp();
 
         const bool isTold = user.status > 0;
-        if (!isTold) {
-          const std::span<const u8> eeprom = user.module.eeprom;
-          EXPECT_TRUE(std::ranges::equal(eeprom.subspan(kExternalTable, kTableSize), eeprom.subspan(kSelfTable, kTableSize)));
-        }
+        const auto isOldOrNew = AnyOf(before, AllOf(SizeIs(kInputs), Each(kIsRight)));
         if (!isLasting || !isTold) {
-          EXPECT_THAT(readAll(), AnyOf(before, AllOf(SizeIs(kInputs), Each(kIsRight))));
+          EXPECT_THAT(readAll(), isOldOrNew);
           EXPECT_TRUE(user.open(kOld) >= 0 || user.open(kNew) >= 0);
+          user.close(1);
+        }
+        if (!isTold) {  // then the external constants are good as well
+          restore();
+          EXPECT_EQ(user.status, 0);
+          EXPECT_THAT(readAll(), isOldOrNew);
         }
         EXPECT_TRUE(!isTold || isLasting || isDamaged);
       }
