@@ -210,12 +210,12 @@ TEST(tP4420CalibrationManager, keepsWhatIsGoodWhicheverRequestFails) {
     u32 quickStride, driftedInputs;
     std::function<void()> prepare, work;
     bool isDamaged = false;
-  } kWorks[] = {{"one input", 29, 1, takeOne, store},
-                {"all inputs", 29, kInputs, takeAll, store},
-                {"a damaged table", 29, kInputs, takeAll, store, true},
-                {"a discarded calibration", 29, 0, open, [&] { user.close(1); }},
-                {"a verification", 29, 0, [] {}, verify},
-                {"a restore", 29, 0, [] {}, restore},
+  } kWorks[] = {{"one input", 43, 1, takeOne, store},
+                {"all inputs", 43, kInputs, takeAll, store},
+                {"a damaged table", 43, kInputs, takeAll, store, true},
+                {"a discarded calibration", 43, 0, open, [&] { user.close(1); }},
+                {"a verification", 43, 0, [] {}, verify},
+                {"a restore", 43, 0, [] {}, restore},
                 {"a new password", 5, 0, [] {}, [&] { changePassword(kOld, kNew); }}};
   for (const auto& [name, quickStride, driftedInputs, prepare, work, isDamaged] : kWorks)
     for (const bool isLasting : {false, true})
