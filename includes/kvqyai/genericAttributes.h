@@ -5,7 +5,7 @@
 #include "kvviq/tAttribute.h"
 
 namespace nKVQYAI100 {
-// Sets and reads attributes of a task as its user would. An empty channel list means all channels or all devices.
+// Sets and reads attributes of a task as its user would. An empty channel list means all channels, or all devices with those that join later.
 
 template <class T>
 bool setUserValue(iAttribute* attribute, const T& value, tStatus2& status) {  // true: the task must be verified again
