@@ -11,7 +11,9 @@ template <class T>
 bool setUserValue(iAttribute* attribute, const T& value, tStatus2& status) {  // true: the task must be verified again
   auto* typed = nKVVIQ200::castToAttribute<T>(attribute, status);
   if (!typed) return false;
-  const bool isSet = typed->getState() == nKVVIQ200::kStateUser && typed->getRequestedValue() == value && !typed->getCommittalStrategy();
+  if (typed->getCommittalStrategy()) return typed->setAndCommit(nKVVIQ200::kStateUser, value, status);
+  if (typed->isUserValue(value)) return false;
+  const bool isSet = typed->getState() == nKVVIQ200::kStateUser && typed->getRequestedValue() == value;  // a strategy has chosen it
   return isSet ? typed->confirm() : typed->setAndCommit(nKVVIQ200::kStateUser, value, status);
 }
 

@@ -99,6 +99,9 @@ class tAttribute : public tAttributeBase {
   const T& getCoercedValue() const { return coerced; }
   const T& getRequestedValue() const { return requested; }
   const T& getDefaultValue() const { return defaultValue; }
+  bool isUserValue(const T& value) const {  // also while a strategy covers it
+    return covered ? covered->isSet && covered->value == value : state == kStateUser && requested == value;
+  }
   void checkAllocation(tStatus2& status) const {
     check(defaultValue, status);
     check(requested, status);

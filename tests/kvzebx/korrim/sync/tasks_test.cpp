@@ -520,6 +520,23 @@ TEST_F(wordsOfTheUser, letEachDeviceExportToTerminalsOfItsOwn) {
   EXPECT_EQ(task->getTiming(kSampleClockExports), tNames{u"/Dev1/PFI0"});
 }
 
+TEST_F(wordsOfTheUser, canBeRepeatedWhileTheTaskIsCommitted) {
+  open({kOVP4410, kOVP4410}, kRate);
+  const auto say = [&] {
+    task->setTiming(kStartTriggerType, kDigitalEdge);
+    task->setTiming(kSyncPulseDelay, 5e-3);
+    task->setTiming(kSampleClockExports, {u"/Dev1/PFI1"});
+    setOn(1, kSyncPulseDelay, 5e-3);
+  };
+  say();
+  task->setTiming(kStartTriggerSource, u"/Dev1/PFI0");
+  ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+  recorder.clear();
+  say();
+  EXPECT_EQ(task->verify(), 0) << task->takeError();
+  EXPECT_EQ(recorder.listRequests(), "");  // it wasn't taken down for that
+}
+
 struct devicesWithoutARate : synchronizedTasks, testing::WithParamInterface<u32> {};
 
 TEST_P(devicesWithoutARate, runAtThatOfTheFirst) {
