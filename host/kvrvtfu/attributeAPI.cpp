@@ -97,7 +97,11 @@ void getChannelAttributeErrorContext(tTask* task, const tVector<tCIWString>& cha
   channelName.checkAllocation(status);
 }
 void setAttributeStateNotVerified(tTask* task, tStatus2& status) {
-  if (auto* own = objectCast<tHostTask>(task, status)) own->getSteps().setNotVerified();
+  auto* own = objectCast<tHostTask>(task, status);
+  if (!own) return;
+  own->getSteps().setNotVerified();
+  tTaskChannels& channels = own->getChannels();
+  channels.getWordsToAll().forgetTakenBack(channels.getDevices());  // users call this after a reset, too
 }
 void setAttributeStateCommitted(tTask* task, tStatus2& status) {
   if (auto* own = objectCast<tHostTask>(task, status)) own->getSteps().setSettingsBehind();

@@ -149,12 +149,8 @@ void tTaskChannels::createWatchdog(const tCIWString& deviceName, tStatus2& statu
 }
 
 void tTaskChannels::tellNewDevices(const tCounts& before, tStatus2& status) {
-  std::vector<iDeviceExpert*> outermost;
-  for (std::size_t i = 0; i < devices.size() && !status.isFatal(); ++i) {
-    if (devices[i].parent) continue;
-    if (i >= before.devices) wordsToAll.repeat(*devices[i].expert, outermost, status);
-    tryAllocating(status, [&] { outermost.push_back(devices[i].expert); });
-  }
+  for (std::size_t i = before.devices; i < devices.size() && !status.isFatal(); ++i)
+    if (!devices[i].parent) wordsToAll.repeat(*devices[i].expert, status);
 }
 
 void tTaskChannels::takeBack(const tCounts& before) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include "kvviq/iTimingExpert.h"
+#include "tTaskChannels.h"
 
 namespace nKVQYAI100 {
 using nKVVUX100::tTypedStream;
@@ -22,17 +23,23 @@ void tWordsToAll::note(tAttributeHolder holder, const iAttribute& attribute, tSt
   tryAllocating(status, [&] { words.push_back(std::move(word)); });
 }
 
-void tWordsToAll::repeat(iDeviceExpert& joined, const std::vector<iDeviceExpert*>& present, tStatus2& status) const {
+void tWordsToAll::forgetTakenBack(const std::vector<tTaskDevice>& devices) {
+  std::erase_if(words, [&](const tWord& word) {
+    return std::ranges::none_of(devices, [&](const tTaskDevice& device) {
+      if (device.parent) return false;
+      tStatus2 own;
+      tTypedStream saved;
+      if (const iAttribute* attribute = queryAttribute(*device.expert, word.holder, word.id, own)) attribute->exportUserDesiredValue(saved, own);
+      return !saved.isAtEnd() || own == kStatusNoMemory;
+    });
+  });
+}
+
+void tWordsToAll::repeat(iDeviceExpert& joined, tStatus2& status) const {
   for (const tWord& word : words) {
     tStatus2 own;  // an attribute that a device lacks or refuses is no error here
-    const auto stillHasIt = [&](iDeviceExpert* device) {
-      tTypedStream saved;
-      if (const iAttribute* attribute = queryAttribute(*device, word.holder, word.id, own)) attribute->exportUserDesiredValue(saved, own);
-      return !saved.isAtEnd();
-    };
-    iAttribute* attribute = std::ranges::any_of(present, stillHasIt) ? queryAttribute(joined, word.holder, word.id, own) : nullptr;
     tTypedStream value = word.value;
-    if (attribute) attribute->importUserDesiredValue(value, own);
+    if (iAttribute* attribute = queryAttribute(joined, word.holder, word.id, own)) attribute->importUserDesiredValue(value, own);
     if (own == kStatusNoMemory) status.merge(own);
   }
 }

@@ -6,6 +6,7 @@
 
 namespace nKVQYAI100 {
 using nKVVIQ200::iDeviceExpert;
+struct tTaskDevice;
 
 iAttribute* queryAttribute(iDeviceExpert& device, tAttributeHolder holder, u32 id, tStatus2& status);  // null: it has none
 
@@ -14,8 +15,8 @@ iAttribute* queryAttribute(iDeviceExpert& device, tAttributeHolder holder, u32 i
 class tWordsToAll {
  public:
   void note(tAttributeHolder holder, const iAttribute& attribute, tStatus2& status);  // as the user has just set it
-  // Leaves out what the user has taken back on all `present` devices. What the new one refuses, it does without: the verify judges the whole task.
-  void repeat(iDeviceExpert& joined, const std::vector<iDeviceExpert*>& present, tStatus2& status) const;
+  void forgetTakenBack(const std::vector<tTaskDevice>& devices);                      // what none of the outermost ones has any more
+  void repeat(iDeviceExpert& joined, tStatus2& status) const;  // what it refuses, it does without: the verify judges the whole task
 
  private:
   struct tWord {

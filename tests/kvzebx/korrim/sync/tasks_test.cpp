@@ -448,6 +448,7 @@ constexpr tWords kWords[] = {{"+ + 2=b 1=a verify", "ab"},
                              {"+ *=a verify 1=b + verify", "ba"},
                              {"+ 1=a + verify", "a-"},
                              {"+ *=a *=- + verify", "--"},
+                             {"+ *=a *=- 1=b + verify", "b-"},
                              {"+ + verify *=a 2=b + verify", "aba"},
                              {"+ + *=a verify 1=b 2=b verify + verify", "bba"}};
 
