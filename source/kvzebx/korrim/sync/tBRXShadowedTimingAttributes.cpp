@@ -56,8 +56,8 @@ void tBRXShadowedTimingAttributes::queryTimingAttributePtr(u32 id, const tCIWStr
 
 void tBRXShadowedTimingAttributes::queryTimingAttributePtr(u32 id, tVector<iAttribute*>& attributes, tStatus2& status) {
   if (status.isFatal()) return;
-  if (iAttribute* copy = getAttributePtr(id, status)) {
-    attributes.push_back(copy);
+  if (iAttribute* ofTask = getAttributePtr(id, status)) {
+    attributes.push_back(ofTask);
     return finish(attributes, status);
   }
   const auto experts = listExperts(taskFacade, &iSyncStrategyTaskFacade::getTimingExperts, attributes, status);

@@ -20,7 +20,7 @@ class tBRXShadowedTimingAttributes : public nKVQRT5X100::tShadowedTimingAttribut
   // Of every device. One that lacks it gives -200452, unless the attribute tells of lost synchronization.
   void queryDeviceAttributePtr(u32 id, const tCIWString& channel, tVector<iAttribute*>& attributes, tStatus2& status) override;
   void queryDeviceAttributePtr(u32 id, tVector<iAttribute*>& attributes, tStatus2& status) override;
-  // The task's own copy; else the master's, where the strategy sets the others from it; else of every device that has it.
+  // The task's own; else the master's, if the task has one value for it; else of every device that has it.
   void queryTimingAttributePtr(u32 id, const tCIWString& channel, tVector<iAttribute*>& attributes, tStatus2& status) override;
   void queryTimingAttributePtr(u32 id, tVector<iAttribute*>& attributes, tStatus2& status) override;
 
