@@ -74,7 +74,7 @@ void tTVRCartridgeEEPROMRuntimeManager::recordAccess(u32 address, std::span<cons
 }
 
 // The checksum of constants has one byte, so it fits one in 256 mixtures of old and new ones. Before it would, it is changed: a table whose
-// writing is cut off must never pass for good.
+// writing is cut off must never pass for good. One that equals the other table is no mixture, but a copy that is complete.
 void tTVRCartridgeEEPROMRuntimeManager::keepChecksumWrong(u32 address, std::span<const u8> bytes, tStatus2& status) {
   if (!contents || !hasSections() || (getRuntimeOptions() & kForBytesOnly)) return;
   for (const u32 section : {kExternalConstants, kSelfConstants}) {
@@ -85,7 +85,7 @@ void tTVRCartridgeEEPROMRuntimeManager::keepChecksumWrong(u32 address, std::span
     if (status.isFatal()) return;
     std::ranges::copy(bytes.first(std::min(bytes.size(), next.size() - address)), next.begin() + address);
     const u8 stored = image[place.getChecksumAddress()];
-    if (next == image || contents->getChecksum(place, next, status) != stored) continue;
+    if (next == image || contents->getChecksum(place, next, status) != stored || areConstantsEqual(next, 0)) continue;
     const bool fitsNow = contents->getChecksum(place, image, status) == (stored ^ 1u);
     writeEEPROMByte(kWriteBatched, place.getChecksumAddress(), stored ^ (fitsNow ? 2 : 1), status);
   }
@@ -142,11 +142,11 @@ bool tTVRCartridgeEEPROMRuntimeManager::isExternalTableDamaged() const { return 
 bool tTVRCartridgeEEPROMRuntimeManager::areConstantsDamaged(u32 kind) const {
   return isDamaged(kind == kExternalCalibration ? kExternalConstants : kSelfConstants);
 }
-bool tTVRCartridgeEEPROMRuntimeManager::areConstantsEqual(u32 offset) const {
+bool tTVRCartridgeEEPROMRuntimeManager::areConstantsEqual(std::span<const u8> bytes, u32 offset) const {
   const auto getConstants = [&](u32 section) {
     tStatus2 found;
     const tEEPROMSection place = contents ? contents->getSection(section, found) : tEEPROMSection();
-    return place.getChecksumAddress() <= image.size() ? std::span(image).subspan(place.start, place.size) : std::span<const u8>();
+    return place.getChecksumAddress() <= bytes.size() ? bytes.subspan(place.start, place.size) : std::span<const u8>();
   };
   const auto external = getConstants(kExternalConstants), self = getConstants(kSelfConstants);
   return std::min(external.size(), self.size()) > offset && std::ranges::equal(external.subspan(offset), self.subspan(offset));

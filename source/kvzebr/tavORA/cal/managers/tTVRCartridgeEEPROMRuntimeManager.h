@@ -34,7 +34,7 @@ class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
   // By their checksums, whose warnings one about another section would hide; closed: false.
   bool isExternalTableDamaged() const;
   bool areConstantsDamaged(u32 kind) const;
-  bool areConstantsEqual(u32 offset) const;  // in both tables, from this byte on
+  bool areConstantsEqual(u32 offset) const { return areConstantsEqual(image, offset); }  // in both tables, from this byte on
 
   bool mayHoldDefaults = false;  // set while the self-calibration table may hold defaults without a checksum, which is no damage
 
@@ -63,6 +63,7 @@ class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
   bool isWritten(const tEEPROMSection& section) const;              // in the present access
   void keepChecksumWrong(u32 address, std::span<const u8> bytes, tStatus2& status);
   bool isDamaged(u32 section) const;
+  bool areConstantsEqual(std::span<const u8> bytes, u32 offset) const;
   void updateSectionChecksum(u32 section, tEEPROMWrite request, tStatus2& status);
   bool hasSections() const { return product->calibration && !skipsLayout(); }
 

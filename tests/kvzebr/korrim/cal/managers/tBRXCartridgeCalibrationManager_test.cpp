@@ -144,6 +144,22 @@ TEST(tP4420CalibrationManager, keepsTheOldConstantsWhenACalibrationIsDiscardedOr
   }
 }
 
+TEST(tP4420CalibrationManager, writesTheOldTableBackOnce) {
+  constexpr u32 kConstantBytes = 20 * 3, kTableBytes = 82, kWrite = 265, kCommit = 269;
+  const tAdjustableBank adjustable;
+  tBank user;
+  ASSERT_TRUE(user.takeBoth() && user.close(0) == 0);
+  const tRecorder recorder;
+  ASSERT_TRUE(user.open() == 0 && user.close(1) == 0);
+  std::vector<std::pair<u32, u32>> writes;  // codes, and how often each comes in a row
+  for (const tRecordedRequest& request : recorder.getRequests()) {
+    if (request.code != kWrite && request.code != kCommit) continue;
+    if (writes.empty() || writes.back().first != request.code) writes.emplace_back(request.code, 0);
+    ++writes.back().second;
+  }
+  EXPECT_THAT(writes, ElementsAre(Pair(kWrite, kConstantBytes + kTableBytes), Pair(kCommit, 1)));
+}
+
 TEST(tP4420CalibrationManager, survivesEachFailingRequest) {
   const tAdjustableBank adjustable;
   for (const bool isLasting : {false, true})
