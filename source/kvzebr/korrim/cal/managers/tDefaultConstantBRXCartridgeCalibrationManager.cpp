@@ -17,7 +17,8 @@ void tDefaultConstantBRXCartridgeCalibrationManager::openExternalCalibration(con
   storage->setCalibrationKind(kSelfCalibration, status);
   if (status.isFatal()) return;
   eeprom.mayHoldDefaults = true;  // also when only some of them get there
-  writeDefaultConstants(status);  // without a commit, so they get no checksum
+  writeDefaultConstants(status);
+  eeprom.tZEBEEPROMRuntimeManager::commitWrites(status);  // this one renews no checksum, so defaults that stay there show
 }
 
 void tDefaultConstantBRXCartridgeCalibrationManager::closeExternalCalibration(i32 action, u32& handle, tStatus2& status) {

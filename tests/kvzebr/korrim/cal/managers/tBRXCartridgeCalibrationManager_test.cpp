@@ -144,7 +144,7 @@ TEST(tP4420CalibrationManager, keepsTheOldConstantsWhenACalibrationIsDiscardedOr
   }
 }
 
-TEST(tP4420CalibrationManager, writesTheOldTableBackOnce) {
+TEST(tP4420CalibrationManager, commitsTheDefaultsAndWritesTheOldTableBackOnce) {
   constexpr u32 kConstantBytes = 20 * 3, kTableBytes = 82, kWrite = 265, kCommit = 269;
   const tAdjustableBank adjustable;
   tBank user;
@@ -157,7 +157,7 @@ TEST(tP4420CalibrationManager, writesTheOldTableBackOnce) {
     if (writes.empty() || writes.back().first != request.code) writes.emplace_back(request.code, 0);
     ++writes.back().second;
   }
-  EXPECT_THAT(writes, ElementsAre(Pair(kWrite, kConstantBytes + kTableBytes), Pair(kCommit, 1)));
+  EXPECT_THAT(writes, ElementsAre(Pair(kWrite, kConstantBytes), Pair(kCommit, 1), Pair(kWrite, kTableBytes), Pair(kCommit, 1)));
 }
 
 TEST(tP4420CalibrationManager, survivesEachFailingRequest) {
