@@ -3,8 +3,8 @@
 #include "tZEBEEPROMRuntimeManager.h"
 
 namespace nKVOVR100 {
-// Finds the calibration values in the EEPROM by itself, in an image that it keeps equal to what it reads and writes. What an access has
-// written gets its checksums at the commit, so a write that is cut off shows; until the access ends, all of it can be undone.
+// Finds the calibration values in the EEPROM by itself, in an image that it keeps equal to what it reads and writes. Batched writes get their
+// checksums at the commit, so a batch that is cut off shows. Until an access ends, all that it has written can be undone.
 class tTVRCartridgeEEPROMRuntimeManager : public tZEBEEPROMRuntimeManager {
  public:
   void closeRuntime(tStatus2& status) override;
