@@ -16,6 +16,13 @@ inline constexpr tTimebase kTimebases[] = {{10e6, nTerminals::k10MHzTimebase},
                                            {13.1072e6, nTerminals::k13_1072MHzTimebase}};
 const tTimebase* findTimebase(const tCIWString& localName);  // of these; null: another terminal
 
+// Other signals whose names tell their rate.
+inline constexpr tTimebase kFixedClocks[] = {{100e3, nTerminals::k100kHzTimebase},
+                                             {10e6, nTerminals::k10MHzRefClock},
+                                             {20e6, nTerminals::k20MHzTimebase},
+                                             {80e6, nTerminals::k80MHzTimebase},
+                                             {100e6, nTerminals::k100MHzTimebase}};
+
 inline constexpr f64 kRateTolerance = 1e-7;  // Hz; rates nearer to each other are equal
 inline bool isSameRate(f64 first, f64 second) { return tTolerantF64(first, kRateTolerance) == second; }
 

@@ -91,14 +91,9 @@ void tTimingExpert::divideTimebase(const tDivisors& divisors, tStatus2& status) 
 
 // A fixed timebase that is the sample clock itself has its own rate.
 void tTimingExpert::checkFixedTimebase(tStatus2& status) {
-  constexpr tTimebase kFixed[] = {{100e3, nTerminals::k100kHzTimebase},
-                                  {10e6, nTerminals::k10MHzRefClock},
-                                  {20e6, nTerminals::k20MHzTimebase},
-                                  {80e6, nTerminals::k80MHzTimebase},
-                                  {100e6, nTerminals::k100MHzTimebase}};
   const tCIWString& source = sampleClockRoute.source.getRequestedValue();
   const f64 rate = sampleRate.getValue(status);
-  for (const tTimebase& fixed : kFixed)
+  for (const tTimebase& fixed : kFixedClocks)
     if (containsTerminalWord(source, fixed.terminal) && rate != tTolerantF64{fixed.rate, kRateTolerance}) {
       tError(kFixedTimebaseOfAnotherRate).value(rate, kUsageActualRate).value(source, kUsageSourceTerminal).raise(status);
       return;

@@ -168,9 +168,8 @@ void tBRXChassisAITimingExpert::shareChassisTimebase(tStatus2& status) {
   if (!rate.known) status.setCode(own.isReference ? kErrorReferenceRateUnknown : kErrorTimebaseRateNeeded, "kvovru");
   // The names of fixed timebases tell their rate, on whatever device.
   const tCIWString localName = resolve(context, own.source.getRequestedValue(), status).localName;
-  const tTimebase* known = findTimebase(localName);
-  const auto named = known ? std::optional(*known) : timebase.candidates.find(localName, status);
-  if (named && !own.isReference && !isSameRate(rate.value, named->rate)) own.refuse(status);
+  const auto tellsAnother = [&](const tTimebase& fixed) { return localName == fixed.terminal && !isSameRate(rate.value, fixed.rate); };
+  if (!own.isReference && (std::ranges::any_of(kTimebases, tellsAnother) || std::ranges::any_of(kFixedClocks, tellsAnother))) own.refuse(status);
   const tCIWString terminal = context.expand(own.source.getRequestedValue(), status);
 
   for (auto* module : withChannels(kDeltaSigma)) {

@@ -183,7 +183,7 @@ TEST(ChassisAITiming, RefusesABankThatCountsOnAnotherRateOfAnOutsideTimebase) {
 
 TEST(ChassisAITiming, RefusesToTakeATimebaseForFasterThanItsNameTells) {
   tTestWorld world(kP4410, {kP4410Bank});
-  for (const char16_t* source : {u"100kHzTimebase", u"/Dev1/100kHzTimebase", u"/dev1/100KHZTIMEBASE"})
+  for (const char16_t* source : {u"100kHzTimebase", u"/Dev1/100kHzTimebase", u"/dev1/100KHZTIMEBASE", u"10MHzRefClock"})
     expectRefusals(
         [](tAcquisition& task) {
           task.add(u"Dev1Bank1/ai0");
