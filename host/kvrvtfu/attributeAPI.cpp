@@ -74,9 +74,10 @@ void getDeviceAttributeList(tTask* task, u32 id, const tVector<tCIWString>& chan
 void getTimingAttributePtrList(tTask* task, const tVector<tCIWString>& channels, u32 id, tVector<iAttribute*>& attributes, tStatus2& status) {
   listOfDevices(task, &tTaskAttributes::queryTiming, id, channels, attributes, status);
 }
-void keepForLaterDevices(tTask* task, tAttributeHolder holder, const tVector<iAttribute*>& attributes, tStatus2& status) {
+void noteUserValue(tTask* task, const tVector<tCIWString>& channels, tAttributeHolder holder, const tVector<iAttribute*>& attributes,
+                   tStatus2& status) {
   auto* own = status.isFatal() ? nullptr : objectCast<tHostTask>(task, status);
-  if (own && !attributes.empty()) own->getChannels().getWordsToAll().note(holder, *attributes.front(), status);
+  if (own && !attributes.empty()) own->getChannels().getWordsToAll().note(holder, *attributes.front(), channels.empty(), status);
 }
 iAttribute* getReadAttributePtr(tTask* task, u32 id, tStatus2& status) {
   tReader* reader = task && !status.isFatal() ? task->getReader(status) : nullptr;

@@ -149,6 +149,9 @@ void tTaskChannels::createWatchdog(const tCIWString& deviceName, tStatus2& statu
 }
 
 void tTaskChannels::tellNewDevices(const tCounts& before, tStatus2& status) {
+  const auto isOutermost = [](const tTaskDevice& device) { return !device.parent; };
+  if (std::any_of(devices.begin() + static_cast<std::ptrdiff_t>(before.devices), devices.end(), isOutermost))
+    wordsToAll.noteLoaded(std::span(devices).first(before.devices), status);
   for (std::size_t i = before.devices; i < devices.size() && !status.isFatal(); ++i)
     if (!devices[i].parent) wordsToAll.repeat(*devices[i].expert, status);
 }

@@ -8,9 +8,11 @@ namespace nKVQYAI100 {
 void getChannelAttributeList(tTask* task, u32 id, const tVector<tCIWString>& channels, tVector<iAttribute*>& attributes, tStatus2& status);
 void getDeviceAttributeList(tTask* task, u32 id, const tVector<tCIWString>& channels, tVector<iAttribute*>& attributes, tStatus2& status);
 void getTimingAttributePtrList(tTask* task, const tVector<tCIWString>& channels, u32 id, tVector<iAttribute*>& attributes, tStatus2& status);
-// What the user sets without naming a channel is for the whole task, so a device that joins later gets it, too. The setters tell of it here.
+// What the user sets without naming a channel is for the whole task, so a device that joins later gets it, too. For that the setters
+// tell the task of each value here.
 enum tAttributeHolder { kHeldByDevice, kHeldByTiming };
-void keepForLaterDevices(tTask* task, tAttributeHolder holder, const tVector<iAttribute*>& attributes, tStatus2& status);
+void noteUserValue(tTask* task, const tVector<tCIWString>& channels, tAttributeHolder holder, const tVector<iAttribute*>& attributes,
+                   tStatus2& status);
 iAttribute* getReadAttributePtr(tTask* task, u32 id, tStatus2& status);
 // Around the sets of one attribute on several channels, so that experts can send them to the device together.
 void beginAttributeTransaction(tTask* task, u32 id, tStatus2& status);

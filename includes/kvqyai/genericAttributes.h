@@ -86,7 +86,7 @@ void setTaskTimingAttribute(tTask* task, const tVector<tCIWString>& channels, u3
   getTimingAttributePtrList(task, channels, id, attributes, status);
   checkAttributeList(attributes, 1732, status);
   setUserValues<T>(task, attributes, value, status);
-  if (channels.empty()) keepForLaterDevices(task, kHeldByTiming, attributes, status);
+  noteUserValue(task, channels, kHeldByTiming, attributes, status);
 }
 
 template <class T>
@@ -94,7 +94,7 @@ void setTaskDeviceAttribute(tTask* task, const tVector<tCIWString>& channels, u3
   tVector<iAttribute*> attributes;
   getDeviceAttributeList(task, id, channels, attributes, status);
   setUserValues<T>(task, attributes, value, status);
-  if (channels.empty()) keepForLaterDevices(task, kHeldByDevice, attributes, status);
+  noteUserValue(task, channels, kHeldByDevice, attributes, status);
 }
 
 // The value that all of the attributes have. If they differ, the error tells by its code how `channels` picked them.

@@ -230,6 +230,7 @@ TEST(aTaskWithAPast, forgetsWhatLongWalksOnceFoundItToKeep) {
       {"twoSlowDevices", "add, add, 4935=10388, 5011=10150, verify, 5011=10230"},                       // the strategy that had refused them stayed
       {"twoSlowDevices", "add, add, 4935=10388, 12342=16127, 12365=3800001000+0, verify, 5011=15996"},  // the user's timescale got lost
       {"twoFastDevices", "add, 5011=10150, add, 4935=10388, 4932=1000, 12598=15996, verify, 12598=10150"},  // a slave still pulsed by time
+      {"threeDevices", "add, 4935=10388, 4932=1000, 6226=\"OnboardClock\", add, 5011=10150, verify, add"},  // the third lacked the clock source
       {"fastAndSlowDevice", "add, add, 4932=1000, 4935=10388, 12598=10230, verify, 8767=0.1"}};             // no second verify
   for (const auto& [name, text] : walks) {
     tTaskRig rig(*std::ranges::find(getTaskKinds(), name, &tTaskKind::name));

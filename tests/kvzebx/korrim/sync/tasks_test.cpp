@@ -450,6 +450,9 @@ constexpr tWords kWords[] = {{"+ + 2=b 1=a verify", "ab"},
                              {"+ *=a *=- + verify", "--"},
                              {"+ *=a *=- 1=b + verify", "b-"},
                              {"+ + verify *=a 2=b + verify", "aba"},
+                             {"+ + *=a verify save + verify", "aaa"},
+                             {"+ + 1=a 2=b save + verify", "ab-"},
+                             {"+ + save 1=a + verify", "a--"},
                              {"+ + *=a verify 1=b 2=b verify + verify", "bba"}};
 
 struct wordsOfTheUser : synchronizedTasks {
