@@ -65,15 +65,16 @@ class tTaskWideAttribute final : public nKVVIQ200::tAttribute<typename tAttribut
     for (const tOfDevice* one : ofDevices) before.push_back(*one);
     before.checkAllocation(status);
     for (const tOfDevice& one : before) one.checkAllocation(status);
+    if (status.isFatal()) return false;
 
-    bool mustVerify = false;  // all devices take it, or none
-    for (std::size_t i = 0; i < ofDevices.size() && !status.isFatal(); ++i) {
+    bool mustVerify = false;
+    for (tOfDevice* one : ofDevices)
       if (isSetByUser(this))
-        mustVerify |= nKVQYAI100::setUserValue(ofDevices[i], this->getRequestedValue(), status);
+        mustVerify |= nKVQYAI100::setUserValue(one, this->getRequestedValue(), status);
       else
-        ofDevices[i]->resetToDefaultAndCommit(status);
-      for (std::size_t changed = 0; status.isFatal() && changed < i; ++changed) *ofDevices[changed] = std::move(before[changed]);
-    }
+        one->resetToDefaultAndCommit(status);
+    if (status.isFatal())  // all devices take it, or none
+      for (std::size_t i = 0; i < ofDevices.size(); ++i) *ofDevices[i] = std::move(before[i]);
     return mustVerify;
   }
 

@@ -20,30 +20,21 @@ iAttribute* queryAttribute(iDeviceExpert& device, tAttributeHolder holder, u32 i
   return timing ? timing->queryTimingAttributePtr(id, status) : nullptr;
 }
 
-using tSavedAttribute = tVector<tTypedValue>;
-
-// Each begins with its ID, its state and a u16. No value holds a u16.
-tVector<tSavedAttribute> saveAttributes(iDeviceExpert& device, tAttributeHolder holder, tStatus2& status) {
-  constexpr std::ptrdiff_t kMark = 2;
-  tTypedStream stream;
-  iTimingExpert* timing = getTiming(device, status);
+// What is saved of an attribute begins with its ID, its state and a u16. No value holds a u16.
+tVector<u32> listSavedAttributes(iDeviceExpert& device, tAttributeHolder holder, tStatus2& status) {
+  constexpr std::size_t kFromIDToMark = 2;
+  tTypedStream saved;
   if (holder == kHeldByDevice)
-    device.exportDeviceAttributes(stream, status);
-  else if (timing)
-    timing->exportTimingAttributes(stream, status);
-  stream.getValues().checkAllocation(status);
+    device.exportDeviceAttributes(saved, status);
+  else if (iTimingExpert* timing = getTiming(device, status))
+    timing->exportTimingAttributes(saved, status);
 
-  tVector<tSavedAttribute> attributes;
-  const tSavedAttribute& values = stream.getValues();
-  const auto isMark = [](const tTypedValue& value) { return std::holds_alternative<u16>(value); };
-  for (auto start = values.begin(); !status.isFatal() && values.end() - start > kMark;) {
-    const auto next = std::find_if(start + kMark + 1, values.end(), isMark);
-    const auto end = next == values.end() ? next : next - kMark;
-    attributes.push_back(tSavedAttribute(start, end));
-    start = end;
-  }
-  attributes.checkAllocation(status);
-  return attributes;
+  tVector<u32> ids;
+  const tVector<tTypedValue>& values = saved.getValues();
+  for (std::size_t i = kFromIDToMark; i < values.size(); ++i)
+    if (const u32* id = std::get_if<u32>(&values[i - kFromIDToMark]); id && std::holds_alternative<u16>(values[i])) ids.push_back(*id);
+  checkAllocations(status, values, ids);
+  return ids;
 }
 }
 
@@ -78,19 +69,20 @@ void tWordsToAll::noteLoaded(std::span<const tTaskDevice> devices, tStatus2& sta
   const auto first = std::ranges::find(devices, nullptr, &tTaskDevice::parent);
   if (first == devices.end()) return;
   for (const tAttributeHolder holder : {kHeldByDevice, kHeldByTiming})
-    for (const tSavedAttribute& saved : saveAttributes(*first->expert, holder, status)) {
-      const u32* id = std::get_if<u32>(&saved.front());
-      const auto hasSame = [&](const tTaskDevice& device) {
+    for (const u32 id : listSavedAttributes(*first->expert, holder, status)) {
+      tStatus2 ofModule;  // modules are saved with their device, which doesn't answer for them
+      const iAttribute* ofFirst = isNoted(holder, id) ? nullptr : queryAttribute(*first->expert, holder, id, ofModule);
+      if (!ofFirst) continue;
+      tTypedStream wanted;
+      ofFirst->exportUserDesiredValue(wanted, status);
+      const auto differs = [&](const tTaskDevice& device) {
         tStatus2 lacking;
-        iAttribute* attribute = device.parent ? nullptr : queryAttribute(*device.expert, holder, *id, lacking);
+        const iAttribute* attribute = device.parent ? nullptr : queryAttribute(*device.expert, holder, id, lacking);
         tTypedStream own;
-        if (attribute) attribute->exportUserDesiredValue(own, lacking);
-        return !attribute || own.getValues() == saved;
+        if (attribute) attribute->exportUserDesiredValue(own, status);
+        return attribute && own.getValues() != wanted.getValues();
       };
-      if (!id || isNoted(holder, *id) || !std::ranges::all_of(devices, hasSame)) continue;
-      tWord word{holder, *id, tTypedStream(saved)};
-      word.value.readU32(status);
-      tryAllocating(status, [&] { words.push_back(std::move(word)); });
+      if (std::ranges::none_of(devices, differs)) note(holder, *ofFirst, true, status);
     }
 }
 
