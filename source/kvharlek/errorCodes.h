@@ -38,7 +38,6 @@ enum tErrorCode : i32 {
   kErrorChannelListDoesNotFit = -200461,
   kErrorTaskNotReserved = -200475,
   kErrorNoChannels = -200478,
-  kErrorAttributeLocked = -200557,
   kErrorChannelOfOtherDevice = -200648,
   kErrorOnboardMemoryMustRegenerate = -200656,
   kErrorWaitModeWithBuffer = -200691,

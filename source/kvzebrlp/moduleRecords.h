@@ -80,8 +80,9 @@ struct tConstantFormat {                                                 // the 
   u32 gainType = 0, offsetType = 0, auxiliaryType = 0, extraType = 0;
   i32 gainExponent = 0, offsetExponent = 0;  // of outputs; inputs have them for each range
 };
-struct tDeltaSigmaConstants {
-  u32 firstCount, secondCount, type;
+struct tDeltaSigmaConstants {              // of each channel, one behind the other
+  u32 countBeforeEntry3, countFromEntry3;  // kDSAEntry1 and 2 begin the first group, kDSAEntry3 the second
+  u32 type;                                // tFieldType
 };
 }
 

@@ -56,7 +56,7 @@ void tCalibrationManager::initialize(tDriverProxy* proxy, tStatus2& status) {
   provider = device.query<iCalibrationInfoProvider>(status);
   hasExternalCalibration = askProvider(kExternalCalibrationSupported, status);
   hasSelfCalibration = askProvider(kSelfCalibrationSupported, status);
-  const auto start = [&](iCalibrationDataCollector& made, tStatus2&) { made.initialize(device.getProxy(), status); };
+  const auto start = [&](iCalibrationDataCollector& made, tStatus2& result) { made.initialize(device.getProxy(), result); };
   collector.select(narrowClassName(askProvider(kDataCollectorClass, status), status), start, status);
 }
 

@@ -29,7 +29,7 @@ class tDataCollector : public nKVWEZ110::iCalibrationDataCollector {
  private:
   template <class T>
   T* select(tNamedInstance<T>& instance, const tCIWString& className, tStatus2& status) const {
-    const auto start = [&](T& made, tStatus2&) { made.initialize(device.getProxy(), status); };
+    const auto start = [&](T& made, tStatus2& result) { made.initialize(device.getProxy(), result); };
     return instance.select(narrowClassName(className, status), start, status);
   }
   void addValue(const tCalibrationContext& context, const iValue& value, tStatus2& status);

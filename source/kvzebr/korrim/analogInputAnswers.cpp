@@ -122,7 +122,9 @@ std::optional<tVector<f64>> listRanges(const tDevice& device, const tCIWString&,
     for (const tScaledDecimalRange* range : findRanges(*frontEnd->ranges, channel, tWanted, status))
       if (range->maximum.kind == tOf && std::ranges::count(ranges, range) == 0) ranges.push_back(range);
   ranges.checkAllocation(status);
-  std::ranges::sort(ranges, [](const auto* a, const auto* b) { return lessScaledDecimalRange({0.0, 1e-15, tOf}, b, a); });
+  // Limits just above zero fill the narrowest range most. The predicate puts that last, so it is asked the other way round.
+  constexpr tRequestedLimits kJustAboveZero{0.0, 1e-15, tOf};
+  std::ranges::sort(ranges, [&](const auto* a, const auto* b) { return lessScaledDecimalRange(kJustAboveZero, b, a); });
   const tLimits limits = getLimits(*frontEnd, tOf);
   for (const tScaledDecimalRange* range : ranges) {
     pairs.push_back(std::max(range->minimum.toF64(), limits.minimum));

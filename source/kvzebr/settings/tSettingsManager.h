@@ -11,11 +11,12 @@ enum tUpdateFlag : u32 { kUpdateFlagClear, kUpdateFlagSet };
 
 inline constexpr i32 kRuntimeUser = 267;  // the description code of whoever works with a module outside of a task
 
-struct tSupervisorPlace {  // class name; rest of the first identifier in `fields`, "" when there is none to fill; environment
-  const char *supervisor = "", *kind = "";
+struct tSupervisorPlace {       // who carries out a primitive, and where
+  const char* supervisor = "";  // class name
+  const char* kind = "";        // with `index` and the device, the first identifier in the settings' `fields`; "": there is none to fill
   i32 index = 0;
   tWhere where = kInKernel;
-  u32 second = 0;  // 10 for other hosts and powered sensors
+  u32 second = 0;  // the environment's second number: 10 for other hosts and powered sensors
 };
 }
 

@@ -226,14 +226,14 @@ tPlace tConstantFinder::findDeltaSigmaEntry() {
   const tDeltaSigmaConstants* entries = product.calibration->deltaSigma;
   if (!entries) return refuse(kStatusUnexpected);
   const u32 size = getFieldSize(entries->type, status);
-  const u64 start = u64{entries->firstCount + entries->secondCount} * size * getChannel();
+  const u64 start = u64{entries->countBeforeEntry3 + entries->countFromEntry3} * size * getChannel();
   switch (get(kAcquisitionKind)) {
     case kDSAEntry1:
       return {start, size};
     case kDSAEntry2:
       return {start + size, size};
     case kDSAEntry3:
-      return {start + entries->firstCount * size, size};
+      return {start + entries->countBeforeEntry3 * size, size};
   }
   return refuse(kErrorInvalidConstants);
 }

@@ -161,8 +161,8 @@ constinit const iAttributeHash& kBRXPulseWidthMeasurementExpertAttributeHash =
 constinit const iAttributeHash& kBRXVelocityMeasurementExpertAttributeHash =
     kHashOf<kVelocityAInput.filter.enable, kVelocityAInput.filter.minimumPulseWidth, kVelocityAInput.logicLevel, kVelocityAInput.terminal,
             kVelocityAInput.configuration, kVelocityBInput.filter.enable, kVelocityBInput.filter.minimumPulseWidth, kVelocityBInput.logicLevel,
-            kVelocityAInput.filter.secondEnable, kVelocityBInput.configuration, kVelocityEncoderType, kVelocityPulsesPerRevolution,
-            kAngularVelocityUnits, kVelocityDistancePerPulse, kVelocityUnits, kVelocityDivisor, kVelocityMeasurementTime>;
+            kVelocityBInput.terminal, kVelocityBInput.configuration, kVelocityEncoderType, kVelocityPulsesPerRevolution, kAngularVelocityUnits,
+            kVelocityDistancePerPulse, kVelocityUnits, kVelocityDivisor, kVelocityMeasurementTime>;
 constinit const iAttributeHash& kQRT5CDIODeviceExpertAttributeHash =
     kHashOf<kInputBufferSize, kInputOnboardBufferSize, kOutputBufferSize, kOutputOnboardBufferSize, kOverwriteMode, kInputWaitTime,
             kInputSyncLost.channels, kInputSyncLost.status, kInputWaitMode, kTiming8942, kTiming8941, kDevice8985, kTiming8943,

@@ -66,11 +66,11 @@ class iBRXChassisInputDeviceExpert : public virtual nKVVIQ200::iDeviceExpert {
  public:
   virtual u32 getChannelSlotMask(tStatus2& status) = 0;  // bit 0: slot 1
 };
-// The device expert of an analog input module, for that of its chassis, which decides at each compile whether the module runs as a slow one.
+// The device expert of an analog input module, for that of its chassis, which decides at each compile when a slow module converts.
 class iBRXSlowAIDeviceProxy : public virtual tObject {
  public:
   virtual bool isSlowDevice() const = 0;
-  virtual void setSlowDeviceMode(bool isSlow, tStatus2& status) = 0;  // slow: it repeats its samples until it has new ones
+  virtual void setConvertsForEachSample(bool converts, tStatus2& status) = 0;  // false: it runs by itself, and samples repeat until it has new ones
 };
 
 // Channel experts.

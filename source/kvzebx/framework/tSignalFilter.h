@@ -16,7 +16,7 @@ struct tDeferredFilterPlace {
   nKVOVR100::tBRXDeferredFilterRouteSettings& users;  // its owner gives it two new lists at the start of each compile
   u32 segment;
 };
-enum class tLineState : u32 { kClock = 0, kTrigger = 2 };  // how the filter-line manager is told what such a signal is
+enum class tLineState : u32 { kClock = 0, kTrigger = 2 };  // tells the filter-line manager what such a signal is; no signal here needs 1
 
 // The digital filter of a clock or trigger that comes in on a line. The expert of that signal holds one, with its attributes.
 class tSignalFilter {

@@ -104,7 +104,7 @@ void tBRXChassisAIDeviceExpert::applySlowModuleModes(tStatus2& status) {
     if (status.isFatal()) return;
     const bool isSlow = module->isSlowDevice() && readValue(*moduleTiming, kModuleChannelCount, status) != 0;
     hasSlowModule |= isSlow;
-    module->setSlowDeviceMode(isSlow && timing.getTimingType() == kOnDemand, status);
+    module->setConvertsForEachSample(isSlow && timing.getTimingType() == kOnDemand, status);
   }
   if (!hasSlowModule || timing.getTimingType() != kSampleClock || !rate.known) return;
 
@@ -114,7 +114,7 @@ void tBRXChassisAIDeviceExpert::applySlowModuleModes(tStatus2& status) {
     auto* module = queryInterface<iBRXSlowAIDeviceProxy>(*child, status);
     if (!limit || !module) continue;
     if (tTolerantF64(rate.value, tolerance) <= limit->getValue(status))
-      module->setSlowDeviceMode(true, status);
+      module->setConvertsForEachSample(true, status);
     else if (!identity.product->chassis->allowsSlowModules)
       status.setCode(kErrorUnsupportedValue, "kvovru");
   }

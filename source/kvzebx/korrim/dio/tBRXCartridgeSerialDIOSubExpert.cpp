@@ -37,7 +37,8 @@ void tBRXCartridgeSerialDIOSubExpert::compileRoutes(bool isHardwareTimed, bool i
   routeClockIf(isHardwareTimed && isOutput, kToActionBitOne, "ActionBitOne");
 }
 
-// The routes stand around the module's own parts, and with a clock its batch does too.
+// The routes stand around the module's own parts, and with a clock its batch does too. The commit is written from its end to its beginning,
+// since each `atCommit` goes in front of the earlier ones.
 void tBRXCartridgeSerialDIOSubExpert::addControlOperations(bool isHardwareTimed, tStatus2& status) {
   using nKVJWX100::iDigControlProviderExpert;
   const tModuleProcessor& parts = module.processor;

@@ -48,7 +48,7 @@ void tBRXChassisInputDMADataTransferSubExpert::compile(tStatus2& status) {
   if (stream.timestampRead) dma->set(kDMATimestampControlCode, stream.timestampRead->code, status);
   dma->compile(status);
   fillSettings(status);
-  // One sample more, less what doesn't fill a word.
+  // The chassis counts words of four bytes: samples of two bytes are rounded up to an even number, and of larger ones it expects one more.
   if (stream.sampleWidth != 0) stream.transfer8972 = ((stream.transfer8972 + 1) * stream.sampleWidth & ~3u) / stream.sampleWidth;
 }
 

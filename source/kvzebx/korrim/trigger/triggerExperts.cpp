@@ -53,8 +53,9 @@ void tTriggerExpert::addControlOperations(u32 code, tControlOperationAdder& adde
 
 void tTriggerExpert::compileCommon(tAttribute<i32>& timingType, tStatus2& status) {
   if (status.isFatal()) return;
+  // The modifier tells of the trigger, not of the wire: a pause trigger is active low, so its route inverts the idle terminal here.
   if (type.getValue(status) == kNone)
-    getInputRouteExpert().routeAndCompile(toWide(traits.idleTerminal), destination, 0, status);
+    getInputRouteExpert().routeAndCompile(toWide(traits.idleTerminal), destination, kKeepSignal, status);
   else if (timingType.getValue(status) == kOnDemand)
     refuseTriggerWithoutClock(type, timingType, status);
   outputRoute.compileExportedSignal(destination, kKeepSignal, status);

@@ -10,7 +10,9 @@ class tBRXChannelExpirationState {
   static std::optional<tKind> kindOf(u32 attributeID);  // none: no attribute of an expiration state
 
   tBRXChannelExpirationState(tKind kind, nKVVIQ200::iAttributeOwner* owner, tStatus2& status);
-  iAttribute* getAttribute(u32 id);  // of another kind: the one that has its role here; null: there is none
+  // An ID of another kind gives the attribute that has its role here: `kWatchdogLineState`, asked of an analog output, gives its `value`.
+  // Null: there is none.
+  iAttribute* getAttribute(u32 id);
 
   const tKind kind;
   tAttribute<i32> state;                        // of a line or counter its level, of an analog output its type; kNoChange at first

@@ -128,8 +128,8 @@ void tBRXCartridgeAIDeviceExpert::removeChannel(const tCIWString& name, tStatus2
 
 u32 tBRXCartridgeAIDeviceExpert::getChannelCount() const { return digitizer->getChannels().getCount(); }
 
-void tBRXCartridgeAIDeviceExpert::setSlowDeviceMode(bool isSlow, tStatus2& status) {
-  if (!status.isFatal()) digitizer->setSlowDeviceMode(isSlow);
+void tBRXCartridgeAIDeviceExpert::setConvertsForEachSample(bool converts, tStatus2& status) {
+  if (!status.isFatal()) digitizer->setConvertsForEachSample(converts);
 }
 
 f64 tBRXCartridgeAIDeviceExpert::computeModuleScanTiming(u32 scansPerTerm, u32 fewestChannels, u32 mostChannels, tStatus2& status) {

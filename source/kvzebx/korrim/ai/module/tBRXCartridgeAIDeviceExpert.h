@@ -27,7 +27,7 @@ class tBRXCartridgeAIDeviceExpert : public tDeviceExpert, public tControlProvide
 
   // For the chassis.
   bool isSlowDevice() const override { return identity.product->analogInput->isSlow; }
-  void setSlowDeviceMode(bool isSlow, tStatus2& status) override;
+  void setConvertsForEachSample(bool converts, tStatus2& status) override;
   u32 getChannelCount() const;  // with hidden ones
   // The module's share of kPerChannelScanTime. The counts are the fewest and the most channels that a module of the task has.
   f64 computeModuleScanTiming(u32 scansPerTerm, u32 fewestChannels, u32 mostChannels, tStatus2& status);

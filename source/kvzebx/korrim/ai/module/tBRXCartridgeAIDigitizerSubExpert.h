@@ -19,7 +19,7 @@ class tBRXCartridgeAIDigitizerSubExpert : private nKVVIQ200::iAttributeRetrieval
   tAIScanlist& getChannels() { return channels; }
 
   void prepareChannels(tStatus2& status);
-  void setSlowDeviceMode(bool isSlow) { frontEnd.getSettings().scan.isSlow = isSlow; }
+  void setConvertsForEachSample(bool converts) { frontEnd.getSettings().scan.isSlow = converts; }
   f64 computeModuleScanTiming(u32 scansPerTerm, u32 fewestChannels, u32 mostChannels, tStatus2& status);
   void commit(bool isPerChannelMode, tStatus2& status);  // nothing without channels
 
