@@ -118,7 +118,8 @@ void tBRXChassisAODeviceExpert::analyzeChannels(tStatus2& status) {
 
 void tBRXChassisAODeviceExpert::takeBackTransferChoices(tStatus2& status) {
   for (const auto attribute : {&tChannel::mechanism, &tChannel::condition}) takeBackChoices(channels, attribute, status);
-  for (const auto attribute : {&tChannel::bulkSize, &tChannel::bulkCount}) takeBackChoices(channels, attribute, status);
+  for (const auto attribute : {&tChannel::bulkSize, &tChannel::bulkCount, &tChannel::regeneratesOnboard})
+    takeBackChoices(channels, attribute, status);
 }
 
 void tBRXChassisAODeviceExpert::checkAgreesWithFirst(tChannel& channel, tStatus2& status) {

@@ -293,11 +293,19 @@ TEST_F(tOutputChannels, FollowTheFirstOnlyUntilItIsReset) {
   output.add(u"Dev1Bank1/ao1");
   EXPECT_EQ(output.takeVerdict(), "0");
 
-  for (const char16_t* name : {u"Dev1Bank1/ao0", u"Dev1Bank1/ao1"})
-    needAttribute(*getTaskObject(*output.task.get()).getChannelExpert(name, status), kOutputTransferMechanism, status)->resetToDefault(status);
+  const auto reset = [&](const auto& key) {
+    for (const char16_t* name : {u"Dev1Bank1/ao0", u"Dev1Bank1/ao1"})
+      needAttribute(*getTaskObject(*output.task.get()).getChannelExpert(name, status), key, status)->resetToDefault(status);
+  };
+  reset(kOutputTransferMechanism);
   output.setClock(1000);
   EXPECT_EQ(output.get(kOutputTransferMechanism), kNetworkDMA);
   EXPECT_EQ(output.takeStatus(), "0");
+
+  output.set(kRegenerateOnboard, 1);
+  output.add(u"Dev1Bank1/ao2");
+  reset(kRegenerateOnboard);
+  EXPECT_EQ(output.takeVerdict(), "0");
 }
 
 TEST_F(tOutputChannels, ScaleBetweenCodesAndVolts) {
