@@ -84,7 +84,8 @@ iAttribute* tQRT5CDIODeviceExpert::queryDeviceAttributePtr(u32 id, tStatus2& sta
 
 void tQRT5CDIODeviceExpert::compile(tStatus2& status) {
   if (status.isFatal()) return;
-  node->bufferSize = 0;  // unless a rule below gives the task a buffer
+  node->bufferSize = 0;        // unless a rule below gives the task a buffer
+  node->sampleMode = kFinite;  // also on demand, whatever clock the task had before
   const auto takeBackChoice = [&](auto&... chosen) { ((isSet(chosen) || chosen.setCoercedValue(chosen.getDefaultValue(), status)), ...); };
   if (!channels.empty()) takeBackChoice(getSide().bufferSize, getSide().waitMode, overwriteMode);
   removeUnusedSubdevices(status);
