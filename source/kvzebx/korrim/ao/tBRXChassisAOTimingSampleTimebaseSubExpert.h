@@ -19,7 +19,10 @@ class tBRXChassisAOTimingSampleTimebaseSubExpert {
   void resolveForModules(const tOutputModuleList& modules, tStatus2& status);
 
   void compile(i32 syncRole, tStatus2& status);  // chooses among `timebases`, and routes the choice to the timing engine
-  void release(tStatus2& status) { route.release(0, status); }
+  void release(tStatus2& status) {
+    isRateKnown = false;
+    route.release(0, status);
+  }
   f64k getTimebaseRate() const { return isRateKnown ? f64k(rate.getCoercedValue()) : f64k(); }    // after `compile`
   void computeDivisor(tAttribute<f64>& sampleRate, const tTickLimits& limits, tStatus2& status);  // and the rate that it gives
 

@@ -96,6 +96,11 @@ TEST_F(tClockedOutputs, ChooseTimebaseAndDivisor) {
   EXPECT_EQ(output.getTiming(kSampleRate), 800e3);
   output.setTiming(kSampleTimebaseDivisor, 2);
   EXPECT_THAT(output.takeVerdict(), StartsWith("-200332 43=6379, 83=2, 116=5"));
+
+  // On demand the divisor has no timebase, also where a clock had one.
+  output.setTiming(kSampleTimingType, kOnDemand);
+  output.setTiming(kSampleRate, 20e6);
+  EXPECT_EQ(output.takeVerdict(), "200040");
 }
 
 TEST_F(tClockedOutputs, KeepToTheirFastestRateWhileTheyRun) {
