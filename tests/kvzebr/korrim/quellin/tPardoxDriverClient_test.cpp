@@ -192,6 +192,12 @@ TEST_F(anOpenNetworkChassis, waitsForItsModulesOnly) {
   client->resetAndRedetect(status);
   EXPECT_EQ(stored(configured.banks[0], kPropertyPresent), 0);
   network->slots[0] = 0x7944;
+  client->reconnect(status);
+  EXPECT_EQ(stored(configured.banks[0], kPropertyPresent), 1);
+  network->slots[0] = 0;
+  client->reconnect(status);
+  EXPECT_EQ(stored(configured.banks[0], kPropertyPresent), 0);
+  network->slots[0] = 0x7944;
   failStorage(configured.banks[1], 0, kResultNoObject);
   client->resetAndRedetect(status);
   EXPECT_EQ(stored(configured.banks[0], kPropertyPresent), 1);

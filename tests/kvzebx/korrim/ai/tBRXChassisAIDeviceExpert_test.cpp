@@ -113,6 +113,9 @@ TEST(ChassisAnalogInput, ReadsAFiniteNumberFromBothBanksInTheOrderOfTheTask) {
   for (const auto& [parameter, value] :
        {std::pair(kDMASampleSize, 32), {kDMABufferSize, 1000}, {kDMATransferType, 11}, {kDMANetworkPort, 31415}, {kDMAWaitMode, 3}})
     EXPECT_EQ(dma.get(parameter), value) << parameter;
+  const auto& settings = *task.findSettings<tKorrimAISubsystemSettings>();
+  EXPECT_EQ(settings.bank.converterIDs.size(), 2u);
+  EXPECT_EQ(settings.subsystem.endpointBufferSize, 8184u);
   EXPECT_EQ(task.getOfDevice(kOverwriteMode), kDoNotOverwrite);
   EXPECT_EQ(task.getTiming(kSyncPulseMinimumDelay), 0.005);
   EXPECT_EQ(task.getTiming(kSyncPulseDelay), 0.005);

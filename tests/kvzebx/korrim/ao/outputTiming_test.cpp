@@ -324,6 +324,7 @@ TEST_F(tClockedOutputs, ChangeTheirKindLikeNewTasks) {
     become(fresh, type, flag);
     const std::string expected = traceRun(fresh, hardware, {5.0});
     EXPECT_THAT(expected, HasSubstr("{ 16384"));
+    EXPECT_EQ(expected.find("\"/Dev1/ao/SampleClockTimebase -> /Dev1/ao/SampleClock\"") != expected.npos, type == kSampleClock || flag);
     EXPECT_EQ(traceRun(changing, hardware, {5.0}), expected);
     EXPECT_EQ(describeController(changing), describeController(fresh));
   }

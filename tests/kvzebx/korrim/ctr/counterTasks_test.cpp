@@ -278,7 +278,9 @@ TEST_F(counterTasks, takeTriggersTimebasesAndTimestampsFromTheChassis) {
   const auto calls = takeSyncServiceCalls();
   EXPECT_EQ(std::ranges::count(calls, calls[0].function, &tSyncServiceCall::function), 1);
 
+  recorder.clear();
   task.stop();
+  EXPECT_THAT(recorder.listRequests().c_str(), HasSubstr("tChassisCorratTimestampSupervisor 4101"));
   task.setTiming(kSampleTimebaseExports, {u"PFI1"});
   EXPECT_THAT(refusal(task), StartsWith("-200452 43=property 6393"));
 }

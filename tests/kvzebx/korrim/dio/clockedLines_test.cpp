@@ -123,6 +123,7 @@ TEST(clockedOutput, ofAParallelModuleGoesThroughTheChassisPort) {
   const auto& timing = task.settings<tOutputTimingControllerSettings>();
   EXPECT_THAT((std::vector{timing.firstCount, timing.reloadCount, timing.iterations}), ElementsAre(2, 0, 1));
   EXPECT_EQ(task.settings<tDMATransferSettings>().get(kDMAEndpointBufferSize), 73724);
+  EXPECT_EQ(task.settings<tDMATransferSettings>().configuration.getValues().size(), 4u);
 
   world.lines(1) = 0x5A00;
   EXPECT_THAT(task.read(), ElementsAre(0x5A));
@@ -296,6 +297,11 @@ TEST(twoSegments, eachBeginAWordOfTheSample) {
   {
     tLineTask input(kDigitalInput, {u"Dev1Bank1/port0", u"Dev1Bank6/port0"});
     input.useClock();
+    input.setTiming(kPauseTriggerType, kDigitalLevel);
+    input.setTiming(kPauseTriggerSource, u"PFI0");
+    EXPECT_EQ(input.commit(), "0");
+    EXPECT_THAT(listLineRoutes(),
+                IsSupersetOf({"Segment1/di/SampleClock>Segment2/di/SampleClock", "Segment1/di/PauseTrigger>Segment2/di/PauseTrigger"}));
     EXPECT_THAT(input.read(2), ElementsAre(0, 64, 1, 65));
     EXPECT_EQ(input.result(), "0");
     EXPECT_EQ(input.settings<tDMATransferSettings>().get(kDMASampleSize), 8);

@@ -290,8 +290,11 @@ TEST_F(analogTriggers, needTheFirstChannelBehindAMultiplexer) {
   EXPECT_EQ(rig.verify(), "-89000");  // it is found, but has no channel to calibrate the level
 
   rig.set(kStartTriggerType, kNone);
-  rig.set(kReferenceTriggerType, kAnalogEdge);
-  EXPECT_THAT(rig.verify(), testing::AllOf(StartsWith("-201123"), EndsWith("\n45=3")));
+  rig.set(kReferenceWindowSource, u"Dev1Bank1/ai0");
+  for (const i32 type : {kAnalogWindow, kAnalogEdge}) {
+    rig.set(kReferenceTriggerType, type);
+    EXPECT_THAT(rig.verify(), testing::AllOf(StartsWith("-201123"), EndsWith("\n45=3")));
+  }
   rig.set(kPauseTriggerType, kAnalogLevel);
   EXPECT_THAT(rig.verify(), StartsWith("-201103"));
   for (const char16_t* name : {u"Dev1Bank1/ai1", u"Dev1Bank1/ai2"}) rig.banks[0].channels.remove(name);

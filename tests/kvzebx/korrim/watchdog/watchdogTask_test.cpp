@@ -131,6 +131,9 @@ TEST_F(aWatchdog, runsWithItsTimeoutAndCounterStates) {
   set(u"Dev1/_ctr0:1", kWatchdogCounterState, kHigh);
   verify();
   EXPECT_THAT(find<tBRXChassisWatchdogSettings>()->counterStates, ElementsAre(1, 1, 2, 0));
+  set(u"Dev1/_ctr0", kWatchdogCounterState, kNoChange);
+  EXPECT_EQ(verify(), "0");
+  EXPECT_THAT(find<tBRXChassisWatchdogSettings>()->counterStates, ElementsAre(2, 1, 2, 0));
 }
 
 TEST(watchedCounter, isCheckedByTheExpertsOfTheTimingEngine) {

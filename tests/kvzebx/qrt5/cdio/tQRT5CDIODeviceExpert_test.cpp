@@ -155,6 +155,11 @@ TEST(inputLines, haveDefaultsForBufferAndWaiting) {
     ASSERT_EQ(task.verify(), "0");
     EXPECT_EQ(task.settings<tDMATransferSettings>().get(kDMAWaitTime), expected);
   }
+  for (const auto& [mode, expected] : {std::pair(kWaitByYielding, 2), {kWaitWithTime, 3}, {kWaitByPolling, 4}}) {
+    task.setDevice(kInputWaitMode, mode);
+    ASSERT_EQ(task.verify(), "0");
+    EXPECT_EQ(task.settings<tDMATransferSettings>().get(kDMAWaitMode), expected);
+  }
 }
 
 TEST(deviceWithAPort, writesAndReadsOnDemandAndByItsClock) {

@@ -90,6 +90,15 @@ TEST(inputRange, theNarrowestThatCoversTheLimitsWinsAndBipolarOnesWinATie) {
     EXPECT_EQ(task.get(kInputRawFormat), format);
     EXPECT_EQ(task.get(kInputRangeLimitHigh), 2);
   }
+
+  // A single value follows new limits before the next verify.
+  auto* scaler =
+      queryChainToParent<nKVVIQ200::iChannelExpertScaler>(getTaskObject(*task.task.get()).getChannelExpert(kFirst[0], task.status), task.status);
+  ASSERT_TRUE(scaler);
+  for (const auto& [limit, code] : {std::pair(2, 8192), {1, 16384}}) {
+    setLimits(task, -limit, limit);
+    EXPECT_EQ(scaler->scaleValue(0.5, 0, kFromEndToHere, 0, nullptr, task.status), code);
+  }
 }
 
 TEST(inputRange, whenNoneIsLeftTheErrorNamesTheCause) {
