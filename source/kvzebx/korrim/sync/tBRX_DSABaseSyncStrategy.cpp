@@ -1,5 +1,6 @@
 #include "tBRX_DSABaseSyncStrategy.h"
 #include "errorCodes.h"
+#include "slotTerminals.h"
 #include "tError.h"
 #include "terminalNames.h"
 
@@ -95,7 +96,8 @@ void tBRX_DSABaseSyncStrategy::shareSyncPulse(const tDeviceGroup& group, tStatus
       if (i != kMaster || isSetByUser(source) || isOnSecondLine) setAsExpert(timing, kSyncPulseSource, ofMaster, status);
     } else if (terminals->isSameTerminal(source->getRequestedValue(), outside, group.devices[kMaster], status))
       setAsUser(timing, kSyncPulseSource, outside, status);
-    else
+    else if (outside.empty() ||  // one generator may be wired to terminals of several devices
+             resolveTerminal(*terminals, source->getRequestedValue(), group.devices[kMaster], status).owner != group.devices[i])
       tError(kErrorValuesDiffer).attribute(*source).value(group.devices[i], kUsageDevice).raise(status);
   }
 }

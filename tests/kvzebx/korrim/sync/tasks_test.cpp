@@ -804,6 +804,19 @@ TEST_F(synchronizedTasks, waitForTheOnePulseThatReadsBack) {
   setOn(1, kSyncPulseSource, u"/Dev2/PFI3");
   EXPECT_EQ(task->verify(), -200106);
   EXPECT_THAT(task->takeError(), HasSubstr("property 8765, 83=\"/Dev2/PFI3\""));
+
+  // One generator may be wired to both.
+  triggerOnAnEdge(*this);
+  setOn(0, kSyncPulseSource, u"/Dev1/PFI3");
+  for (int verify = 0; verify < 2; ++verify) {
+    ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+    EXPECT_THAT(all(kSyncPulseSource), ElementsAre("/Dev1/PFI3", "/Dev2/PFI3"));
+    EXPECT_THAT(listPulseOrigins(2), ElementsAre("/Dev1/PFI3", "/Dev2/PFI3"));
+    task->run(&iTask::unreserve);
+    nKVQYAI100::setAttributeStateNotVerified(&host(), task->status);
+  }
+  setOn(1, kSyncPulseSource, u"PFI4");  // without a device's name it is the first one's
+  EXPECT_EQ(task->verify(), -200106);
 }
 
 // One device
