@@ -7,8 +7,8 @@ namespace nKVOVR100 {
 using namespace nKVOVX100;
 
 // Where a task by time leaves its start open, a coordinator chooses a time for all its devices: at the commit, and before each start.
-// Only the first start keeps the time of the commit, if it is still ahead. The coordinator on the kernel side, whose ID the time triggers
-// have, is told each time.
+// Only the first start keeps the time of the commit, if that is still far enough ahead. The coordinator on the kernel side, whose ID the time
+// triggers have, is told each time.
 template <class S>
 class tTimeCoordinatorSupervisor : public tSupervisor<tTimeCoordinatorSupervisor<S>, S> {
  public:
@@ -57,8 +57,10 @@ class tUserModeTimeTriggerCoordinatorSupervisor : public tTimeCoordinatorSupervi
     const u128 start = countNanoseconds(now) + countNanoseconds({record.delaySeconds, record.delayNanoseconds});
     return countTicks(splitNanoseconds(start), record.tickPeriod, status);
   }
-  bool isStillRight(const tTimeCoordinatorRecord& record, tStatus2& status) const override {  // also for the sync pulse
-    return getTicks() - lead > countTicks(tSyncDomainCoordinator::getTimescaleTime(record.timescaleURI, status), record.tickPeriod, status);
+  // The devices need time to get ready for the sync pulse or the start. After a clock was set back the age wraps, and is too high as well.
+  bool isStillRight(const tTimeCoordinatorRecord& record, tStatus2& status) const override {
+    const u64 age = chooseTicks(record, status) - getTicks();
+    return age <= (countTicks({record.delaySeconds, record.delayNanoseconds}, record.tickPeriod, status) - lead) / 2;
   }
 
   u64 lead = 0;

@@ -207,18 +207,25 @@ TEST_F(synchronizedTasks, startAtTheTimeChosenAtTheCommitWhileItIsAhead) {
   open({kOVP4410, kOVP4410}, 5e4);
   constexpr u64 kLead = 107486, kTicksPerMillisecond = 40000;  // the lead: from the sync pulse, which comes 3 s after the choice, to the start
   u64 chosen = kTicksInThreeSeconds;
-  for (const u32 pause : {2999, 3001, 60000}) {  // ms from the commit to the start
+  for (const u32 pause : {1499, 2999, 3001, 60000}) {  // ms from the commit to the start
     recorder.clear();
     ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
     clock.advance(pause);
     ASSERT_EQ(task->start() | task->stop(), 0) << task->takeError();
     const u64 later = chosen + pause * kTicksPerMillisecond;
     std::vector<u64> expected{chosen + kLead, chosen};
-    if (pause > 3000) expected.insert(expected.end(), {later + kLead, later});
+    if (pause > 1500) expected.insert(expected.end(), {later + kLead, later});  // or the devices would have little time to get ready
     EXPECT_EQ(listRequestValues<u64>(1300), expected) << pause;
     task->run(&iTask::unreserve);
     chosen = later;
   }
+
+  ASSERT_EQ(task->run(&iTask::commit), 0) << task->takeError();
+  recorder.clear();
+  const tManualClock setBack({0, 3799996400});
+  ASSERT_EQ(task->start() | task->stop(), 0) << task->takeError();
+  const u64 anHourEarlier = kTicksInThreeSeconds - 3600000 * kTicksPerMillisecond;
+  EXPECT_THAT(listRequestValues<u64>(1300), ElementsAre(anHourEarlier + kLead, anHourEarlier));
 }
 
 TEST_F(synchronizedTasks, refuseAStartWhoseTimeHasPassedSinceTheVerify) {
