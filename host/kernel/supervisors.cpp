@@ -1,5 +1,6 @@
 // The supervisors that do more than take what they get.
 #include <algorithm>
+#include <atomic>
 
 #include "kvjwr/digitalSettings.h"
 #include "kvpuqdr/tDMATransferSettings.h"
@@ -12,7 +13,7 @@
 
 namespace nHostTest {
 namespace {
-constexpr i32 kBeyondMemory = -50013, kNotStarted = -209844, kSamplesLost = -200361;
+constexpr i32 kBeyondMemory = -50013, kNotStarted = -209844, kNotAvailable = -200983, kSamplesLost = -200361;
 enum tRequest : u32 {
   kTimingEngineInUse = 440,
   kSyncPulseInUse = 450,
@@ -246,13 +247,16 @@ class tTimeTriggerSupervisor : public tNumberedSupervisor<kTimeTriggerInUse> {  
   bool isArmed = false;
 };
 
-// Tells when its device started last: by the clock, or at the time of its time trigger. It never waits.
+// Tells when its device started last: by the clock, or at the time of its time trigger. It never waits, but who waits asks again and again:
+// after an abort another code ends that.
 class tTimestampSupervisor : public tNumberedSupervisor<kTimestampInUse> {
  public:
   using tNumberedSupervisor::tNumberedSupervisor;
+  void abort(tStatus2&) override { isAborted = true; }
 
  protected:
   void answer(u32 code, tBlock& request, tBlock& reply, tStatus2& status) override {
+    if (code == nKVWAJ100::kControlCommit || code == nKVWAJ100::kControlPreStart) isAborted = false;
     if (code != kStartTime) return tNumberedSupervisor::answer(code, request, reply, status);
     std::optional<i64> time;
     u64 ticks = 0;
@@ -262,9 +266,12 @@ class tTimestampSupervisor : public tNumberedSupervisor<kTimestampInUse> {
       if (const auto* trigger = dynamic_cast<const tTimeTriggerSupervisor*>(other)) ticks = std::max(ticks, trigger->getTicks());
     }
     if (time && ticks > 0) time = static_cast<i64>(ticks * getMarked("period"));
-    if (!time) status.setCode(kNotStarted, kComponent);
+    if (!time) status.setCode(isAborted ? kNotAvailable : kNotStarted, kComponent);
     for (int i = 0; i < 2; ++i) reply.writeI64(time.value_or(0), status);
   }
+
+ private:
+  std::atomic<bool> isAborted = false;
 };
 
 // Samples from `makeSample` or from the signals at analog inputs, from 0 on after each start.

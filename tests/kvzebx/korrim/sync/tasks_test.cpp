@@ -845,6 +845,17 @@ TEST_F(synchronizedTasks, startOneDeviceOnATickOfItsClock) {
   EXPECT_EQ(wait(kSampleClockEvent, 4294967.5, time), -200453);
   EXPECT_EQ(wait(kStartTriggerEvent, 0.0, time), -209842);
   EXPECT_EQ(wait(kArmStartEvent, 0.0, time), -200452);
+
+  constexpr f64 kWithoutLimit = -1.0;
+  std::thread aborter([this] {
+    tStatus2 own;
+    host().abort(own);
+  });
+  EXPECT_EQ(wait(kSampleClockEvent, kWithoutLimit, time), -200983);
+  aborter.join();
+  task->run(&iTask::unreserve);
+  ASSERT_EQ(task->run(&iTask::commit), 0);
+  EXPECT_EQ(wait(kSampleClockEvent, 0.0, time), -209844);
 }
 
 TEST_F(synchronizedTasks, refuseTimesThatCannotBeKept) {
