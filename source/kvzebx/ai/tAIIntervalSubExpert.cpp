@@ -172,7 +172,8 @@ void tAIIntervalSubExpert::computeRange(const tAIChannelSetup& setup, tScalingCh
 
   // An end of the range that has been set counts in place of the channel's limit, and is in the range's units already.
   const tAttribute<f64>&lower = isSet(rangeLow) ? rangeLow : minimum, &upper = isSet(rangeHigh) ? rangeHigh : maximum;
-  if (lower.getRequestedValue() >= upper.getRequestedValue()) return refuseOrder(lower, upper, status);
+  const bool haveOneUnit = isSet(rangeLow) == isSet(rangeHigh) || (!setup.excitation.isScaling && !setup.completionResistance);
+  if (haveOneUnit && lower.getRequestedValue() >= upper.getRequestedValue()) return refuseOrder(lower, upper, status);
   const tLimits wanted = ordered(isSet(rangeLow) ? lower.getRequestedValue() : toRangeUnits(setup, lower.getRequestedValue()),
                                  isSet(rangeHigh) ? upper.getRequestedValue() : toRangeUnits(setup, upper.getRequestedValue()));
   tSearch search(*this, setup, wanted, channel.name, status);

@@ -70,6 +70,8 @@ TEST(inputRange, aThermocoupleInputHasTheNarrowOne) {
   EXPECT_EQ(refusal(task), "-200077 43=property 6165, 36=1, 19=0.078125\n0=Dev1Bank1/ai2");
   task.set(kInputRangeHigh, 0.07);
   EXPECT_THAT(rangeOf(task), isAround(0.078125));
+  task.set(kInputRangeHigh, 0.005);
+  EXPECT_THAT(refusal(task), StartsWith("-200082 43=property 6110, 83=0.01, 43=property 6165, 83=0.005"));
 }
 
 TEST(inputRange, theNarrowestThatCoversTheLimitsWinsAndBipolarOnesWinATie) {
@@ -161,6 +163,17 @@ TEST(bridgeInput, followsItsExcitation) {
   task.set(kExcitationActualValue, 8);
   EXPECT_THAT(limitsOf(task), isAround(0.304));
   EXPECT_DOUBLE_EQ(readCodes(task, {1}), 8 * 0.076 / kSteps);
+}
+
+TEST(bridgeInput, comparesItsLimitsOnlyInOneUnit) {  // those of the range are in V/V
+  tChannelTask task(tTestBank::kP4450, u"Dev1Bank1/ai0", kVoltageWithExcitation);
+  task.set(kExcitationValue, 10);
+  setLimits(task, 0.05, 0.2);
+  task.set(kInputRangeHigh, 0.038);
+  EXPECT_EQ(refusal(task), "0");
+  EXPECT_THAT(rangeOf(task), isAround(0.038));
+  task.set(kInputRangeLow, 0.038);
+  EXPECT_THAT(refusal(task), StartsWith("-200082 43=property 6166, 83=0.038, 43=property 6165, 83=0.038"));
 }
 
 TEST(bridgeInput, refusesWhatTheBankCannotDoAndRecovers) {
