@@ -20,11 +20,13 @@ void tTVRCartridgeTemperatureDataScaler::readConstants(tStatus2& status) {
   tValue<i32> offsetCode;
   constant.setValue(kConstantKind, kGain, status);
   eeprom.readValue(constant, gainCode, status);
-  if (!status.isFatal()) gain = tScaledConstant{gainCode.get(), format->gainExponent}.toF64();
   constant.setValue(kConstantKind, kOffset, status);
   eeprom.readValue(constant, offsetCode, status);
   const bool isNegated = product.calibration->inputConstants->isOffsetNegated;
-  if (!status.isFatal()) offset = tScaledConstant{offsetCode.get(), format->offsetExponent, isNegated}.toF64();
+  if (!status.isFatal()) {
+    gain = tScaledConstant{gainCode.get(), format->gainExponent}.toF64();
+    offset = tScaledConstant{offsetCode.get(), format->offsetExponent, isNegated}.toF64();
+  }
   eeprom.closeRuntime(status);
 }
 

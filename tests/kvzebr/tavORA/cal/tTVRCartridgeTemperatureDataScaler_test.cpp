@@ -27,12 +27,25 @@ TEST(tTVRCartridgeTemperatureDataScaler, readsItsConstantsOnce) {
   sensing.analogInput = &input;
   const tAddedProduct added(sensing, {});
 
-  tTVRCartridgeTemperatureDataScaler scaler(std::make_unique<tDriverProxy>(world.modules[0], status), sensing);
+  const auto makeScaler = [&] { return tTVRCartridgeTemperatureDataScaler(std::make_unique<tDriverProxy>(world.modules[0], status), sensing); };
+  auto scaler = makeScaler();
   EXPECT_DOUBLE_EQ(scaler.scale(2.0, status), 2 * 5.592405 - 83886.08);
   const tRecorder recorder;
   EXPECT_DOUBLE_EQ(scaler.scale(0.0, status), -83886.08);
   EXPECT_EQ(recorder.listRequests(), "");
   EXPECT_EQ(status, 0);
+
+  bool hasFailed = true;
+  for (u32 request = 1; hasFailed; ++request) {  // a failure leaves nothing that passes for the constants
+    auto another = makeScaler();
+    world.hardware.failNthRequest(request, -50405);
+    another.scale(2.0, status);
+    hasFailed = world.hardware.hasNthRequestCome();
+    world.hardware.failNthRequest(0, 0);
+    EXPECT_EQ(status, hasFailed ? -50405 : 0);
+    EXPECT_DOUBLE_EQ(another.scale(2.0, status.clear()), 2 * 5.592405 - 83886.08) << request;
+    EXPECT_EQ(status, 0);
+  }
 
   calibration.isTemperatureNegated = true;
   EXPECT_DOUBLE_EQ(scaler.scale(0.0, status), 83886.08);
