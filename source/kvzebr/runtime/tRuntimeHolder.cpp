@@ -1,4 +1,5 @@
 #include "tRuntimeHolder.h"
+#include "lists.h"
 #include "nString.h"
 
 namespace nKVHARLEK_1_0 {
@@ -50,8 +51,7 @@ void tRuntimeHolder::perform(const tVector<tControlOperation>& operations, tStat
 
 void tRuntimeHolder::begin(const tVector<tControlOperation>& operations, const tVector<tControlOperation>& end, tStatus2& status) {
   const std::size_t count = ends.size();
-  ends.push_back(end);
-  ends.checkAllocation(status);
+  append(ends, end, status);
   perform(operations, status);
   if (status.isFatal()) ends.resize(count);
 }

@@ -1,6 +1,7 @@
 #include "tRuntimeHolder.h"
 #include <gtest/gtest.h>
 #include "kernel/tSimulatedHardware.h"
+#include "lackOfMemory.h"
 #include "tModuleProcessor.h"
 
 using namespace ::nKVHARLEK_1_0;
@@ -83,5 +84,14 @@ TEST_F(aRuntime, goesBackFromWhereverItStands) {
   const tRecorder recorder;
   runtime.stop(status);
   EXPECT_EQ(recorder.listRequests(), "");
+  EXPECT_EQ(status, 0);
+}
+
+TEST_F(aRuntime, forgetsALackOfMemory) {
+  std::optional<tRuntimeHolder> runtime;
+  std::optional<tModuleProcessor> processor;
+  const auto prepare = [&] { runtime.emplace("", status), loadProgram(*runtime, processor.emplace(), module, status); };
+  const auto work = [&](tStatus2& own) { runtime->begin(processor->getLoadOperations(), processor->getUnloadOperations(), own); };
+  EXPECT_EQ(sweepAllocations({.prepare = prepare, .work = work, .cleanUp = [&] { processor.reset(), runtime.reset(); }}), "");
   EXPECT_EQ(status, 0);
 }
