@@ -50,6 +50,7 @@ void uncommit(uint32_t session, tStatusRecord* status);
 // `writeEEPROM` only writes its byte. `writeEEPROM_MultiByte` and `setEEPROM` also renew the checksum of each calibration section in which they
 // have written; if a write fails, they put the old bytes back. Elsewhere a wrong checksum stays, and goes on to tell of damage: a warning, 200045 to
 // 200047. With a count of 0 `writeEEPROM_MultiByte` renews them all, over whatever stands there, and so seals what `writeEEPROM` wrote.
+// After a write that was cut off, write again: one checksum byte can't notice every mixture of old and new bytes.
 // Bring-up and calibration refuse a module whose header is damaged. These functions still reach it and can put the old bytes back; there they
 // renew no checksum, and that of the header itself never.
 // Tasks use the copy that the host made when the module came up: calibration constants written here reach them after the next bring-up.
