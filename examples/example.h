@@ -95,15 +95,14 @@ class tUserTask {
     std::vector<T> values(samplesPerChannel * names.size());
     nKVQYRL100::tInterleavedInputScalingStrategy<T> strategy(kFormat<T>, values.data());
     u64 count = 0;
-    if (tReader* reader = task ? task->getReader(status) : nullptr) reader->read(kMode<T>, samplesPerChannel, strategy, &count, nullptr, status);
+    if (tReader* reader = need(&tTask::getReader)) reader->read(kMode<T>, samplesPerChannel, strategy, &count, nullptr, status);
     values.resize(count * names.size());
     return values;
   }
   template <class T>
   void write(std::vector<T> values) {
     nKVQYRL100::tInterleavedOutputScalingStrategy<T> strategy(kFormat<T>, values.data());
-    if (tWriter* writer = task ? task->getWriter(status) : nullptr)
-      writer->write(kMode<T>, values.size() / names.size(), strategy, nullptr, nullptr, status);
+    if (tWriter* writer = need(&tTask::getWriter)) writer->write(kMode<T>, values.size() / names.size(), strategy, nullptr, nullptr, status);
   }
 
   tTask* task = nullptr;
@@ -114,6 +113,13 @@ class tUserTask {
   static constexpr auto kFormat = std::is_same_v<T, f64> ? iScaler::kScaledF64 : iScaler::kLineStatesU32;
   template <class T>
   static constexpr i32 kMode = std::is_same_v<T, f64> ? kScaledSamples : kLineStates;
+  template <class T>
+  T* need(T* (tTask::*get)(tStatus2&)) {  // a task has a reader only for inputs, a writer only for outputs
+    constexpr i32 kNothingToReadOrWrite = -200092;
+    T* found = task ? (task->*get)(status) : nullptr;
+    if (!found) status.setCode(kNothingToReadOrWrite, "example");
+    return found;
+  }
   tStatus2& status;
 };
 }

@@ -23,3 +23,17 @@ TEST(exampleTask, readsOnlyWhatComes) {
   host.status.setCode(kStatusUnexpected, "test");
   EXPECT_THAT(task.read(300), SizeIs(0));
 }
+
+TEST(exampleTask, reportsWhatItCannotReadOrWrite) {
+  tHost host;
+  host.network.addDevice(u"Dev1", kOVP4410);
+  host.network.open(host.status);
+
+  tUserTask input(host.status), output(host.status);
+  input.add(u"Dev1Bank1/ai0", kAnalogInput, kVoltage);
+  input.write<f64>({1, 2});
+  EXPECT_EQ(std::exchange(host.status, {}), -200092);
+  output.add(u"Dev1/_ctr0", kCounterOutput, kPulseOutputTicks);
+  EXPECT_THAT(output.read(1), SizeIs(0));
+  EXPECT_EQ(host.status, -200092);
+}

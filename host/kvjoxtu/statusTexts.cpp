@@ -218,7 +218,7 @@ constexpr tStatusText kTexts[] = {
     {-200109, "Calibration password too long"},
     {-200106, "Must be equal on all channels"},
     {-200099, "Not supported for a watchdog attribute"},
-    {-200092, "The task has nothing to read, or nothing to write"},
+    {-200092, "The task has no inputs to read, or no outputs to write"},
     {-200087, "No channels"},
     {-200082, "Minimum not below maximum"},
     {-200077, "Value not supported or outside its range"},
