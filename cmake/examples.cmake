@@ -13,7 +13,10 @@ endfunction()
 
 file(GLOB examples CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/examples/*.cpp)
 foreach(source ${examples})
-  get_filename_component(name ${source} NAME_WE)
+  get_filename_component(name ${source} NAME_WLE)
+  if(name MATCHES "[^A-Za-z0-9_.+-]")  # can't name a target, as a file manager's "continuous (copy)"; ./run says so
+    continue()
+  endif()
   add_executable(example_${name} ${source})
   target_compile_options(example_${name} PRIVATE -Wno-error)  # a user's first try may leave a variable unused
   if(name MATCHES "^(output|lines)$")  # these need the tests' products
