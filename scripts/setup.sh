@@ -9,7 +9,7 @@ need() {
   local as_root=()
   if [ "$(id -u)" != 0 ]; then
     if ! sudo -n true 2>/dev/null; then
-      echo "Packages are missing. Please run as root: apt-get install ${missing[*]}" >&2
+      printf '%s\n' "Packages are missing. Please run these as root:" "  apt-get update" "  apt-get install ${missing[*]}" >&2
       exit 1
     fi
     as_root=(sudo -n)
