@@ -8,6 +8,7 @@ struct tStatusText {
   const char* text;
 };
 constexpr tStatusText kTexts[] = {
+    {-299004, "The device's codes are wider than 16 bits; read them as kRawI32"},
     {-299003, "The device has no such terminal; the lines of an Orvel device are PFI0 to PFI7"},
     {-299002, "Taken by another task, which must unreserve it first, or by another setting of this task"},
     {-299001, "Not done when the time was up"},

@@ -10,7 +10,8 @@ namespace nKVQYRL100 {
 namespace {
 constexpr char kComponent[] = "kvrvtfu";
 constexpr i32 kOutsideLimits = -200077;
-constexpr u64 kChunk = 256;  // samples that scalers with values of their own hold at a time
+constexpr i32 kCodesTooWide = -299004;  // a code of this host alone
+constexpr u64 kChunk = 256;             // samples that scalers with values of their own hold at a time
 
 struct tColumn {  // one channel's samples: values or codes
   u8* first;
@@ -112,6 +113,7 @@ class tDataScaler : public iScaler {  // the channel's codes in the frames
   tDataScaler(tCodePlace place, bool isOutput) : place(place), isOutput(isOutput) {}
   void scale(void* values, u32 valueStride, void* frames, u32 frameSize, u32, u64 sampleCount, tScaledDataFormat format, tStatus2& status) override {
     place.withCodes(frames, frameSize, status, [&]<class tCode>(const tColumn codes, tCode) {
+      if (!isOutput && format == kRawI16 && sizeof(tCode) > sizeof(i16)) return void(status.setCode(kCodesTooWide, kComponent));
       withValueType(format, status, [&]<class tValue>(tValue) {
         const tColumn scaled(values, valueStride);
         if (isOutput)

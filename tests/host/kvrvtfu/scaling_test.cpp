@@ -43,6 +43,8 @@ TEST(inputs, readEachRawFormat) {
     EXPECT_EQ(readAll(data.createScaler(nullptr, status), frame, 9, iScaler::kScaledF64, status)[0], row.scaled) << row.format;
     EXPECT_EQ(readAll<i32>(data.createScaler(nullptr, status), frame, 9, iScaler::kRawI32, status)[0], row.raw) << row.format;
     EXPECT_EQ(status, 0);
+    readAll<i16>(data.createScaler(nullptr, status), frame, 9, iScaler::kRawI16, status);
+    EXPECT_EQ(status, row.format <= 4 ? 0 : -299004) << row.format;  // wider codes would lose their upper bits
   }
   tStatus2 outside, unknown;
   readAll(inputAt(6, 5).createScaler(nullptr, outside), frame, 9, iScaler::kScaledF64, outside);
