@@ -30,7 +30,8 @@ u64 tCounterSupervisor::read(void* frames, u32 frameSize, u64 frameCount, f64, t
     const tCIWString terminal = settings->terminal;
     terminal.checkAllocation(status);
     const u64 pulses = countPulses(terminal);
-    const auto count = static_cast<u32>(pulses - std::min(pulses, counter->pulsesAtStart));  // a cable may have been pulled
+    const auto counted = static_cast<u32>(pulses - std::min(pulses, counter->pulsesAtStart));  // a cable may have been pulled
+    const u32 count = settings->countsDown ? settings->initialCount - counted : settings->initialCount + counted;
     for (u64 i = 0; i < frameCount; ++i) std::memcpy(static_cast<u8*>(frames) + i * frameSize + settings->frameOffset, &count, sizeof count);
   }
   return status.isFatal() ? 0 : frameCount;

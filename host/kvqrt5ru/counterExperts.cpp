@@ -102,6 +102,8 @@ void tCounterChannelExpert::compile(u32 streamID, u32 frameOffset, tStatus2& sta
   if (isInput()) {
     settings.streamID = streamID;
     settings.frameOffset = frameOffset;
+    settings.initialCount = attributes->get(kCountInitialValue).getCoercedValue();
+    settings.countsDown = attributes->get(kCountDirection).getCoercedValue() == kCountDown;
     hasCountMoved |= frameOffset != count.getSampleByteOffset();
     count.setStreamPrimitiveID(streamID);
     count.setSampleByteOffset(frameOffset);
@@ -130,11 +132,12 @@ void tCounterChannelExpert::compilePulsesRoute(const tCIWString& terminal, tStat
 
 nKVQYEL200::iInputExpression* tCounterChannelExpert::getInputExpression(u32& changed, tStatus2& status) {
   if (status.isFatal() || !isInput()) return nullptr;
-  // Simulated counters only count. A module's channel makes its own measurement of that, but a user would take it for a frequency.
+  // Simulated counters only count, up or down. A module's channel makes its own measurement of that, but a user would take it for a frequency.
   const bool isForModule = child && child->queryChannelExpertInterfaceChainToChild(classOf<iInputProviderExpert>(), status);
-  const auto& usage = attributes->get(kCounterUsage);
-  if (!isForModule && usage.getCoercedValue() != kCountEdges) {
-    usage.setStatusAndDescription(kValueNotSupported, status);
+  const auto &usage = attributes->get(kCounterUsage), &direction = attributes->get(kCountDirection);
+  const bool isCount = usage.getCoercedValue() == kCountEdges;
+  if (!isForModule && (!isCount || direction.getCoercedValue() == kCountByTerminal)) {
+    (isCount ? direction : usage).setStatusAndDescription(kValueNotSupported, status);
     return nullptr;
   }
   if (std::exchange(hasCountMoved, false)) changed = 1;

@@ -7,7 +7,7 @@ nKVVUX100::iCloneable* tCounterSettings::clone(i32& status) const { return clone
 void tCounterSettings::writeExternal(nKVVUX100::iObjectWriter& writer, i32& status) const {
   identifier.writeExternal(writer, status);
   writer.writeWideString(terminal, status);
-  for (const u32 word : {pulseCount, streamID, frameOffset}) writer.writeU32(word, status);
+  for (const u32 word : {pulseCount, streamID, frameOffset, initialCount, countsDown}) writer.writeU32(word, status);
   tPrimitiveSettings::writeExternal(writer, status);
 }
 
@@ -15,7 +15,7 @@ void tCounterSettings::readExternal(nKVVUX100::iObjectReader& reader, i32& statu
   identifier.readExternal(reader, status);
   terminal = reader.readWideString(status);
   terminal.checkAllocation(status);
-  for (u32* word : {&pulseCount, &streamID, &frameOffset}) nKVVUX100::readInto(*word, reader.readU32(status), status);
+  for (u32* word : {&pulseCount, &streamID, &frameOffset, &initialCount, &countsDown}) nKVVUX100::readInto(*word, reader.readU32(status), status);
   tPrimitiveSettings::readExternal(reader, status);
 }
 }

@@ -18,5 +18,6 @@ class tCounterSettings : public nKVWAJ100::tPrimitiveSettings {
   u32 pulseCount = 0;                        // that an output sends at its start
   u32 streamID = kAllOnes;                   // of an input: the counter whose frames carry its count; all ones: an output
   u32 frameOffset = 0;                       // bytes
+  u32 initialCount = 0, countsDown = 0;      // of an input
 };
 }

@@ -59,6 +59,28 @@ TEST_F(engineCounters, countThePulsesOfACable) {
   getNetworkChassis(world.chassis).isOnline = true;
 }
 
+TEST_F(engineCounters, countFromTheirInitialValueUpOrDown) {
+  connectLines(u"_Ctr0Out", u"_Ctr1A");
+  connectLines(u"_Ctr0Out", u"_Ctr2A");
+  tCounterTask input(u"Dev1/_ctr1:2"), output(u"Dev1/_ctr0", kPulseOutputTicks, kCounterOutput);
+  output.set(kPulseFirstTicks, 100);
+  input.set(kCountInitialValue, 1000);
+  input.set(kCountDirection, kCountDown, {u"Dev1/_ctr2"});
+  input.start();
+  output.start();
+  EXPECT_THAT(input.read(2), ElementsAre(1100, 900));
+  input.stop();
+  input.set(kCountInitialValue, 0);
+  input.start();
+  EXPECT_THAT(input.read(2), ElementsAre(0, 0));
+  EXPECT_EQ(input.takeError(), "0");
+
+  input.stop();
+  input.set(kCountDirection, kCountByTerminal);
+  input.read(2);
+  EXPECT_THAT(input.takeError(), StartsWith("-200077 43=property 1686"));  // cables carry pulses, no levels
+}
+
 TEST_F(engineCounters, giveNoCountForAFrequency) {  // the simulated device has nothing else
   tCounterTask task(u"Dev1/_ctr1", kFrequency);
   EXPECT_EQ(task.getTiming(kArmStartSource), u"PFI0");  // its settings can still be tried
