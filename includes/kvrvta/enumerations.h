@@ -22,7 +22,7 @@ enum tOverwriteMode : i32;                   // kOverwrite, kDoNotOverwrite
 enum tRegenerationMode : i32;                // kRegenerate, kDoNotRegenerate
 enum tWaitMode : i32;                        // kWaitForInterrupt (not with buffers), kWaitByPolling, kWaitByYielding, kWaitWithTime
 enum tSyncUnlockBehavior : i32;              // kMonitorSync, kIgnoreSync
-enum tADCTimingMode : i32;                   // codes 1 to 5: kAutomaticADCTimingMode, 14713, 14714, kHighSpeed, kHighResolution
+enum tADCTimingMode : i32;                   // codes 1 to 5: kAutomaticADCTimingMode, kReject50Hz, kReject60Hz, kHighSpeed, kHighResolution
 enum tTimeUnits : i32;                       // kSeconds, kTicks, kCustom
 enum tDigitalWidthUnits : i32;               // kSamplePeriods, kTicks, kSeconds
 enum tLengthUnits : i32;                     // 10219, 10379, kTicks, kCustom
@@ -92,7 +92,8 @@ inline constexpr i32 kFullBridge = 10182, kHalfBridge = 10187, kQuarterBridge = 
 inline constexpr i32 kEverySample = 10164, kOnce = 10244;        // auto-zero modes; kNone
 inline constexpr i32 kTableScaling = 10450, kNoScaling = 15952;  // of an accessory's sensor
 inline constexpr i32 kAutomaticADCTimingMode = 16097, kHighSpeed = 14712, kHighResolution = 10195, kCustomADCTimingMode = 10137;
-inline constexpr i32 k80MHzSource = 14636;  // of a convert clock
+inline constexpr i32 kReject50Hz = 14713, kReject60Hz = 14714;  // the mains' hum
+inline constexpr i32 k80MHzSource = 14636;                      // of a convert clock
 
 // what an excitation does between tasks, and a delta-sigma output without samples
 inline constexpr i32 kIdleSwitchedOff = 12526, kIdleDisconnected = 12527, kIdleHeld = 12528;

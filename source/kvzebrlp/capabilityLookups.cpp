@@ -6,7 +6,7 @@
 
 namespace nKVHARLEK_1_0 {
 namespace {
-constexpr tCodeRow<i32> kADCTimingModes[] = {{kAutomaticADCTimingMode, 1}, {14713, 2}, {14714, 3}, {kHighSpeed, 4}, {kHighResolution, 5}};
+constexpr tCodeRow<i32> kADCTimingModes[] = {{kAutomaticADCTimingMode, 1}, {kReject50Hz, 2}, {kReject60Hz, 3}, {kHighSpeed, 4}, {kHighResolution, 5}};
 
 bool fits(const tConversionMode& mode, u32 limit, u32 count) { return mode.step && (u64{count} + mode.step - 1) / mode.step * mode.step <= limit; }
 

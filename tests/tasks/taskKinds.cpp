@@ -5,7 +5,7 @@ namespace nHostTest {
 namespace {
 using tTopics = std::vector<tTopic>;
 using tNames = tVector<tCIWString>;
-constexpr i32 kBest50HzRejection = 14713, kAutomatic = 16097;
+constexpr i32 kAutomatic = 16097;
 constexpr i32 kWithStatus = 16063, kOneCounter = 10105, kHighFrequency = 10157, kLargeRange = 10205;
 constexpr i32 kPoll = 12524, kYield = 12525;
 constexpr i32 kZeroVolts = 12526, kKeepValue = 12528;
@@ -81,7 +81,7 @@ std::vector<tTaskKind> makeKinds() {
   const tTopics together = without(analog, {kSampleTimebaseSource});
   const tTopics limits = {{{kOnChannel, kInputMinimum, {-0.01, -0.07, -1, -20}}, {kOnChannel, kInputMaximum, {0.01, 0.07, 1, 20}}},
                           {{kOnChannel, kInputMaximum, {0.01, 0.05}}, {kOnChannel, kInputRangeHigh, {10, 5}}}};
-  const tTopics modes = {{tChoice(kOnChannel, kADCTimingMode, {kAutomatic, kHighResolution, kHighSpeed, kBest50HzRejection}).forAll()}};
+  const tTopics modes = {{tChoice(kOnChannel, kADCTimingMode, {kAutomatic, kHighResolution, kHighSpeed, kReject50Hz}).forAll()}};
   const tTopics bridges = {
       {{kOnChannel, kBridgeConfiguration, {kFullBridge, kHalfBridge, kQuarterBridge, kNoBridge}}, {kOnChannel, kBridgeResistance, {350, 120}},
        {kOnChannel, kExcitationValue, {3, 5, 7, 100}}, {kOnChannel, kBridge148, {0, 1}}}};

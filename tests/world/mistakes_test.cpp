@@ -104,17 +104,49 @@ TEST_F(tMistakes, WithPauseTriggers) {
             "  Its value      digital level\n");
 }
 
-// Each timing attribute with a list of values, and those values, have their names.
+// Attributes with a list of values, and those values, have their names.
 TEST_F(tMistakes, WithAWordForAnother) {
-  setUp();
-  for (const nKVRVTA100::tAttributeKey<i32> key :
-       {kSampleClockEdge,      kSampleTimebaseEdge,   kStartDelayUnits,         kStartTriggerType,         kStartTriggerEdge,
-        kStartAnalogSlope,     kStartAnalogCoupling,  kStartWindowCondition,    kStartWindowCoupling,      kReferenceTriggerType,
-        kReferenceTriggerEdge, kReferenceAnalogSlope, kReferenceAnalogCoupling, kReferenceWindowCondition, kReferenceWindowCoupling,
-        kPauseTriggerType,     kPauseAnalogCondition, kPauseAnalogCoupling,     kPauseWindowCondition,     kPauseWindowCoupling}) {
-    task.setTiming(key, kVoltage);
-    EXPECT_THAT(explain(),
-                testing::MatchesRegex("Error -200077[^\n]*\n  Setting        [a-z ]+\n  You asked for  voltage\n  It can be      [A-Za-z; ]+\n"));
+  enum tHolder { kTiming, kDevice, kChannel };
+  // clang-format off
+  const struct {
+    const char16_t* channel;
+    i32 type, usage;
+    tHolder holder;
+    std::vector<u32> settings;
+  } kRows[] = {
+      {u"Dev1Bank1/ai0", kAnalogInput, kVoltage, kTiming, {
+          kSampleClockEdge, kSampleTimebaseEdge, kExportedSampleClockBehavior, kSyncPulseType, kSyncPulseTimescale, kStartDelayUnits,
+          kStartTriggerType, kStartTriggerEdge, kStartTriggerTimescale, kStartTriggerTimestampTimescale, kStartAnalogSlope, kStartAnalogCoupling,
+          kStartWindowCondition, kStartWindowCoupling, kReferenceTriggerType, kReferenceTriggerEdge, kReferenceAnalogSlope,
+          kReferenceAnalogCoupling, kReferenceWindowCondition, kReferenceWindowCoupling, kPauseTriggerType, kPauseAnalogCondition,
+          kPauseAnalogCoupling, kPauseWindowCondition, kPauseWindowCoupling}},
+      {u"Dev1Bank1/ai0", kAnalogInput, kVoltage, kDevice, {kOverwriteMode, kInputWaitMode}},
+      {u"Dev1Bank1/ai0", kAnalogInput, kVoltage, kChannel, {
+          kInputUsage, kTerminalConfiguration, kCoupling, kAutoZeroMode, kInputVoltageUnits, kInputDelayUnits, kInputTransferMechanism,
+          kSyncUnlockBehavior}},
+      {u"Dev1Bank1/ai0", kAnalogInput, kCurrent, kChannel, {kCurrentShuntLocation}},
+      {u"OvenBank1/ai0", kAnalogInput, kThermocouple, kChannel, {kADCTimingMode}},
+      {u"BeamBank1/ai0", kAnalogInput, kStrainGage, kChannel, {kBridgeConfiguration, kExcitationSource, kExcitationDCorAC}},
+      {u"Dev1/_ctr0", kCounterInput, kCountEdges, kTiming, {kSampleTimingType, kArmStartType, kArmStartTimescale}},
+      {u"Dev1/_ctr0", kCounterInput, kCountEdges, kChannel, {
+          kChannelType, kCounterUsage, kCountDirection, kCountEdge, kCountResetEdge, kCounterTimebaseEdge, kCounterTransferMechanism}},
+      {u"Dev1/_ctr0", kCounterOutput, kPulseOutputTicks, kDevice, {kRegenerationMode, kOutputWaitMode}},
+      {u"Dev1/_ctr0", kCounterOutput, kPulseOutputTicks, kChannel, {
+          kCounterOutputUsage, kPulseIdleLevel, kPulseOutputTimeUnits, kPulseOutputFrequencyUnits, kCounterOutputTimebaseEdge,
+          kCounterOutputTransferMechanism}}};
+  // clang-format on
+  for (const auto& row : kRows) {
+    tInputTask other;
+    other.task.addChannels(row.channel, row.type, row.usage, other.status);
+    for (const u32 setting : row.settings) {
+      const tAttributeKey<i32> key{setting};
+      if (row.holder == kTiming) other.setTiming(key, kResistance);
+      if (row.holder == kDevice) other.setOnDevice(key, kResistance);
+      if (row.holder == kChannel) other.set(key, kResistance);
+      EXPECT_THAT(nKVQYAI100::explainError(std::exchange(other.status, {})).c_str(),
+                  testing::MatchesRegex("Error -200077[^\n]*\n  Setting        [A-Za-z -]+\n  You asked for  resistance\n"
+                                        "  It can be      ([A-Za-z; -]|[56]0 Hz)+\n(  Channel[^\n]*\n)?"));
+    }
   }
 }
 

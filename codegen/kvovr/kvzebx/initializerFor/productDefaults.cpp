@@ -289,7 +289,7 @@ constexpr tDefault kP4410BankChannel[] = {
     {kADCTimingMode, kHighResolution}, {kDelay}};
 constexpr tDefault kP4420BankChannel[] = {
     {kLimits<0.078125>}, {kFreeRange<0.078125>}, {kConversion<2.5>}, {kExcitation<u"", kExternal, 0.0>}, {kVoltageInput},
-    {kADCTimingMode, kAutomaticADCTimingMode, kOneOf<kAutomaticADCTimingMode, kHighResolution, 14713, 14714, kHighSpeed>}, {kDelay}};
+    {kADCTimingMode, kAutomaticADCTimingMode, kOneOf<kAutomaticADCTimingMode, kHighResolution, kReject50Hz, kReject60Hz, kHighSpeed>}, {kDelay}};
 // clang-format on
 
 constexpr tAttributeDefaults device(u32 productNumber) {
