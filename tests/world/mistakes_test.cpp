@@ -31,17 +31,13 @@ struct tMistakes : testing::Test {
 TEST_F(tMistakes, WithNames) {
   task.add(u"Dev1Bank1/ai0:7");
   EXPECT_EQ(explain(),
-            "Error -200170: No such channel on the device; inputs have names like Dev1Bank1/ai0\n"
+            "Error -200170: No such channel on the device; inputs have names like Dev1Bank1/ai0, counters like Dev1/_ctr0\n"
             "  Channel        \"Dev1Bank1/ai4\"\n");
   task.add(u"Dev1/ai0");
   EXPECT_THAT(explain(), testing::EndsWith("  Channel        \"Dev1/ai0\"\n"));
-  for (const std::string name : {"ai0", "Dev1Bank1", "Dev1Bank1/"}) {
+  for (const std::string name : {"ai0", "Dev1Bank1", "Dev1Bank1/", "", " ", "Dev1Bank1/ai0 Dev1Bank1/ai1"}) {  // the last lacks only its comma
     task.add(toWide(name.c_str()));
     EXPECT_THAT(explain(), testing::AllOf(testing::StartsWith("Error -200170"), testing::EndsWith("  Channel        \"" + name + "\"\n")));
-  }
-  for (const std::string names : {"", " ", "Dev1Bank1/ai0 Dev1Bank1/ai1"}) {  // forgotten, or only the comma
-    task.add(toWide(names.c_str()));
-    EXPECT_EQ(explain(), "Error -200170: No such channel on the device; inputs have names like Dev1Bank1/ai0\n  Channel        \"" + names + "\"\n");
   }
   task.add(u"Dev1Bank1/ai0, Dev1Bank1/ai1:2 Dev1Bank2/ai0");
   EXPECT_EQ(explain(),
@@ -60,11 +56,22 @@ TEST_F(tMistakes, WithNames) {
             "  Device         \"Dev9\"\n");
 }
 
+TEST_F(tMistakes, WithCallsForOtherSettings) {
+  const auto refuse = [](const std::string& setting) {
+    return "Error -200452: The device doesn't support this setting, the task has no channels yet, or another call is for it: rates, clocks and "
+           "triggers belong to the timing, most others to channels\n  Setting        " +
+           setting + "\n";
+  };
+  task.setTiming(kSampleRate, 1000);  // before the first channel
+  EXPECT_EQ(explain(), refuse("sample rate"));
+  setUp();
+  task.set(kSampleRate, 1000);
+  EXPECT_EQ(explain(), refuse("sample rate"));
+  task.setTiming(kInputMaximum, 5);
+  EXPECT_EQ(explain(), refuse("highest value to measure"));
+}
+
 TEST_F(tMistakes, WithTriggers) {
-  task.setTiming(kSampleRate, 1000);
-  EXPECT_EQ(explain(),
-            "Error -200452: The device doesn't support this setting, or the task has no channels yet\n"
-            "  Setting        sample rate\n");
   setUp();
   task.setTiming(kStartTriggerType, kAnalogEdge);
   task.setTiming(kStartAnalogSource, u"Dev1Bank1/ai0");
@@ -97,11 +104,10 @@ TEST_F(tMistakes, WithPauseTriggers) {
   setUp();
   task.setTiming(kPauseTriggerType, kDigitalLevel);
   task.verify();
-  EXPECT_EQ(explain(),
-            "Error -200452: The device doesn't support this setting, or the task has no channels yet\n"
-            "  Device         \"Dev1Bank1\"\n"
-            "  Setting        pause trigger\n"
-            "  Its value      digital level\n");
+  EXPECT_THAT(explain(), testing::MatchesRegex("Error -200452: The device doesn't support this setting[^\n]*\n"
+                                               "  Device         \"Dev1Bank1\"\n"
+                                               "  Setting        pause trigger\n"
+                                               "  Its value      digital level\n"));
 }
 
 // Attributes with a list of values, and those values, have their names.
@@ -171,6 +177,19 @@ TEST_F(tMistakes, WithSeveralDevices) {
   EXPECT_EQ(explain(),
             "Error -201484: The first device makes no sync pulse; name a channel of an OV-P4410 or OV-P4450 first\n"
             "  Device         \"Oven\"\n");
+
+  constexpr char kNotTogether[] =
+      "Error -50256: Operation not supported; a task has either inputs or counters, and with several devices only analog inputs and no pause "
+      "trigger\n";
+  tInputTask paused(u"Dev1Bank1/ai0"), mixed(u"Dev1Bank1/ai0");
+  paused.add(u"BeamBank1/ai0", kStrainGage);
+  paused.setClock(1000);
+  paused.setTiming(kPauseTriggerType, kDigitalLevel);
+  mixed.task.addChannels(u"Dev1/_ctr0", kCounterInput, kCountEdges, mixed.status);
+  for (tInputTask* one : {&paused, &mixed}) {
+    one->verify();
+    EXPECT_STREQ(nKVQYAI100::explainError(one->status).c_str(), kNotTogether);
+  }
 }
 
 TEST_F(tMistakes, WithValues) {
