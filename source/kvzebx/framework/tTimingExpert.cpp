@@ -5,10 +5,6 @@
 #include "timebaseDivision.h"
 
 namespace nKVOVX100 {
-namespace {
-constexpr i32 kFixedTimebaseOfAnotherRate = -201002;
-}
-
 void tTimingExpert::initialize(iTaskFacade* newTask, const tDeviceIdentity& chassis, iTerminalUtilities& newTerminals, const iAttributeHash& keys,
                                const tCIWString& sampleClock, tStatus2& status) {
   if (status.isFatal()) return;
@@ -64,7 +60,7 @@ tTimingExpert::tSampleClock tTimingExpert::resolveSampleClockRate(const tCIWStri
   else if (sampleRate.getState() == nKVVIQ200::kStateDefault)
     sampleRate.setCoercedValue(0.0, status);
   else
-    checkFixedTimebase(status);
+    checkOutsideClock(sampleClockRoute.source.getRequestedValue(), sampleRate.getValue(status), status);
   return {sampleRate.getValue(status), isClockExternal ? &sampleClockRoute.source : nullptr};
 }
 
@@ -87,17 +83,6 @@ void tTimingExpert::divideTimebase(const tDivisors& divisors, tStatus2& status) 
                                    .highestRate = timebaseRate.value / divisors.minimum,
                                    .round = divisors.round},
                                   status);
-}
-
-// A fixed timebase that is the sample clock itself has its own rate.
-void tTimingExpert::checkFixedTimebase(tStatus2& status) {
-  const tCIWString& source = sampleClockRoute.source.getRequestedValue();
-  const f64 rate = sampleRate.getValue(status);
-  for (const tTimebase& fixed : kFixedClocks)
-    if (containsTerminalWord(source, fixed.terminal) && rate != tTolerantF64{fixed.rate, kRateTolerance}) {
-      tError(kFixedTimebaseOfAnotherRate).value(rate, kUsageActualRate).value(source, kUsageSourceTerminal).raise(status);
-      return;
-    }
 }
 }
 

@@ -52,7 +52,6 @@ class tTimingExpert : public virtual iTimingExpert {
  private:
   void compileSampleClockRoute(const tCIWString& destination, tStatus2& status);
   void divideTimebase(const tDivisors& divisors, tStatus2& status);
-  void checkFixedTimebase(tStatus2& status);
   void openSegment(tStatus2& status);
 };
 }

@@ -166,10 +166,7 @@ void tBRXChassisAITimingExpert::shareChassisTimebase(tStatus2& status) {
   timebaseModule = findFirstWithChannels(kDeltaSigma);
   const f64k rate = own.isReference ? timebase.getReferenceClockRate(status) : timebase.getTimebaseRate(status);
   if (!rate.known) status.setCode(own.isReference ? kErrorReferenceRateUnknown : kErrorTimebaseRateNeeded, "kvovru");
-  // The names of fixed timebases tell their rate, on whatever device.
-  const tCIWString localName = resolve(context, own.source.getRequestedValue(), status).localName;
-  const auto tellsAnother = [&](const tTimebase& fixed) { return localName == fixed.terminal && !isSameRate(rate.value, fixed.rate); };
-  if (!own.isReference && (std::ranges::any_of(kTimebases, tellsAnother) || std::ranges::any_of(kFixedClocks, tellsAnother))) own.refuse(status);
+  if (!own.isReference && tellsAnotherRate(own.source.getRequestedValue(), rate.value)) own.refuse(status);
   const tCIWString terminal = context.expand(own.source.getRequestedValue(), status);
 
   for (auto* module : withChannels(kDeltaSigma)) {

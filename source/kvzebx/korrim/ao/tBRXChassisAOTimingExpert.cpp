@@ -281,7 +281,10 @@ void tBRXChassisAOTimingExpert::compileSampleClock(tStatus2& status) {
   clockRoute.setSource(clockRoute.isSourceOnboardClock(status) ? source.getDefaultValue() : source.getCoercedValue());
   clockRoute.setDestination(kAOSampleClock);
   clockRoute.compileWithPolarity(clockFilter.locate(clockRoute, *chassis, *terminals, segment.getCoercedValue(), status), status);
-  if (!isClockExternal) timebase.computeDivisor(sampleRate, getRecord().sampleClockDivisor, status);
+  if (!isClockExternal)
+    timebase.computeDivisor(sampleRate, getRecord().sampleClockDivisor, status);
+  else if (isSet(sampleRate))
+    checkOutsideClock(source.getRequestedValue(), sampleRate.getRequestedValue(), status);
 }
 
 static f64 getTicksOfSample(u32 channelCount) {  // of the chassis's timebase

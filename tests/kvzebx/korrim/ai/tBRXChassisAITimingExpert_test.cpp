@@ -363,6 +363,8 @@ TEST(ChassisAITiming, RefusesWhatTheEngineCannotDo) {
         "-200149 166=property 4872, 83=\"/Dev1/PFI0\"\n166=property 4867, 83=\"-\"\n166=property 6230, 83=0.5\n166=property 6344"},
        {[&](auto& task) { external(task), task.setTiming(kSampleTimebaseDivisor, 100); }, "-201100 166=property 6379"},
        {[&](auto& task) { external(task), task.setTiming(kStartDelay, 10.0); }, "-200436 166=property 6230"},
+       {[](auto& task) { task.setTiming(kSampleClockSource, u"100kHzTimebase"); }, "-201002 81=10, 5=\"100kHzTimebase\""},
+       {[](auto& task) { task.setTiming(kSampleClockSource, u"/Dev1/12.8mhztimebase"); }, "-201002 81=10"},
        {[](auto& task) { task.setTiming(kStartDelay, 1.0); }, "-200336 166=property 6230"},
        {[](auto& task) { task.setTiming(kStartDelay, 1e10); }, "-200337 166=property 6230"},
        {[](auto& task) { task.setTiming(kSampleTimebaseExports, {u"PFI0"}); }, "-200452 166=property 6393"}});

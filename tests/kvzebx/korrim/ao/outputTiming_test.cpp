@@ -277,6 +277,7 @@ TEST_F(tClockedOutputs, RefuseWhatDoesNotGoTogether) {
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseSource, u"20MHzTimebase"), t.setTiming(kSampleTimebaseRate, 80e6); }, "-200308 43=4872"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseExports, {u"PFI0"}); }, "-200452 166=6393"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleClockSource, u"PFI0"), t.setTiming(kSampleRate, 11e6); }, "-200332 43=4932"},
+      {true, [](tOutputTask& t) { t.setTiming(kSampleClockSource, u"100kHzTimebase"); }, "-201002 81=1000, 5=100kHzTimebase"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleMode, kFinite), t.setTiming(kSamplesPerChannel, 1); },
        "-200077 43=4880, 36=1, 115=4294967295, 116=2"},
       {true, [](tOutputTask& t) { t.setOnDevice(kOutputOnboardBufferSize, 127); }, "-200077"},
