@@ -156,7 +156,7 @@ void tBRXChassisAITimingExpert::routeSyncPulse(tStatus2& status) {
                  .deferred = &pulseRouting[1].getSettings()};
   if (generatesPulse)
     out.destinations = pulseExports.getValue(status);
-  else if (isSetByUser(pulseExports))
+  else if (isSetByUser(pulseExports) && !namesNothing(pulseExports.getRequestedValue()))
     tError(kErrorForeignPulseExported).property(kSyncPulseExports, kUsageListedProperty).raise(status);
   context.compileRoute(pulseExportRoute, 0, std::move(out), status);
   if (hasTimedSyncPulse()) return;

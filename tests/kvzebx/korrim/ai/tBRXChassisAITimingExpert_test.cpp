@@ -238,6 +238,10 @@ TEST(ChassisAITiming, GeneratesTheSyncPulseUnlessALineIsNamed) {
   task.setTiming(kSyncPulseSource, u"SyncPulse0");
   task.verify();
   EXPECT_EQ(task.takeError().substr(0, 25), "-201092 166=property 8764");
+  for (const tVector<tCIWString>& nothing : {tVector<tCIWString>(), tVector<tCIWString>{u""}}) {
+    task.setTiming(kSyncPulseExports, nothing);
+    EXPECT_EQ(task.verify(), 0) << task.takeError();
+  }
 
   tAcquisition fixed(u"Dev1Bank1/ai0");
   fixed.setClock(30000);
