@@ -72,6 +72,9 @@ std::optional<tTimebase> tTimebaseChooser::find(f64 rate) const {
   if (rules.roundsRates) rate = onboard / roundToU32(onboard / rate);
   return findIf([&](const tTimebase& one) { return isSameRate(one.rate, rate); });
 }
+bool tTimebaseChooser::isOwnOfAnotherRate(const tCIWString& terminal, f64 rate, tStatus2& status) const {
+  return tellsAnotherRate(terminal, rate) && resolveTerminal(*terminals, terminal, device, status).owner == device;
+}
 
 tTimebaseChoice tTimebaseChooser::choose(const tAttribute<f64>& rate, const tAttribute<tCIWString>& source, tStatus2& status) const {
   const tCIWString& terminal = source.getRequestedValue();
@@ -84,7 +87,8 @@ tTimebaseChoice tTimebaseChooser::choose(const tAttribute<f64>& rate, const tAtt
     timebase = isRateSet ? find(rate.getRequestedValue()) : getHighest();
   if (status.isFatal()) return {};
 
-  if (!timebase && isSourceSet) return {isRateSet ? std::optional(rate.getRequestedValue()) : std::nullopt, terminal};
+  if (!timebase && isSourceSet && !(isRateSet && isOwnOfAnotherRate(terminal, rate.getRequestedValue(), status)))
+    return {isRateSet ? std::optional(rate.getRequestedValue()) : std::nullopt, terminal};
   if (!timebase || (isSourceSet && isRateSet && !isSameRate(timebase->rate, rate.getRequestedValue()))) {
     if (rules.report == tConflictReport::kConflictingAttributes)
       tError(kErrorTimebaseConflict).conflicting(source).conflicting(rate).raise(status);

@@ -70,6 +70,7 @@ class tTimebaseChooser {
   tTimebase getOnboard() const { return getTimebase(0); }                              // undivided
   std::optional<tTimebase> find(const tCIWString& terminal, tStatus2& status) const;   // of all, also a fixed one
   std::optional<tTimebase> find(f64 rate) const;
+  bool isOwnOfAnotherRate(const tCIWString& terminal, f64 rate, tStatus2& status) const;  // a clock of the device, by its name
   // What the user set, else the highest. Rate and source disagree, or nothing has the rate: -200308.
   tTimebaseChoice choose(const tAttribute<f64>& rate, const tAttribute<tCIWString>& source, tStatus2& status) const;
 

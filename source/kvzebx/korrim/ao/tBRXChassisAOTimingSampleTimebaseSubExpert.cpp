@@ -104,7 +104,11 @@ void tBRXChassisAOTimingSampleTimebaseSubExpert::choose(tStatus2& status) {
   const bool isOutside = isNamed && !timebase && !terminals->isSameTerminal(wanted, source.getDefaultValue(), chassis->device, status);
   if (status.isFatal()) return;
   isRateKnown = !isOutside || isRateSet;
-  if (isOutside) return;
+  const auto refuse = [&] { tError(kErrorTimebaseConflict).conflicting(source).conflicting(rate).raise(status); };
+  if (isOutside) {
+    if (isRateSet && timebases.isOwnOfAnotherRate(wanted, rate.getRequestedValue(), status)) refuse();
+    return;
+  }
 
   if (!timebase) {
     timebase = isRateSet ? timebases.find(rate.getRequestedValue()) : timebases.getHighest();
@@ -112,7 +116,7 @@ void tBRXChassisAOTimingSampleTimebaseSubExpert::choose(tStatus2& status) {
   } else if (isRateSet && !isSameRate(rate.getRequestedValue(), timebase->rate)) {
     timebase.reset();
   }
-  if (!timebase) return tError(kErrorTimebaseConflict).conflicting(source).conflicting(rate).raise(status);
+  if (!timebase) return refuse();
   rate.setCoercedValue(timebase->rate, status);
 }
 

@@ -357,6 +357,9 @@ TEST(ChassisAITiming, RefusesWhatTheEngineCannotDo) {
       },
       {{[](auto& task) { task.setTiming(kSampleTimebaseRate, 1.5e7); }, "-200308 166=property 4872"},
        {[](auto& task) { task.setTiming(kSampleTimebaseSource, u"PFI0"); }, "-200132 166=property 4872"},
+       {[](auto& task) { task.setTiming(kSampleTimebaseSource, u"100MHzTimebase"); }, "-200132 166=property 4872"},
+       {[](auto& task) { task.setTiming(kSampleTimebaseSource, u"/Dev1/10MHzRefClock"), task.setTiming(kSampleTimebaseRate, 20e6); },
+        "-200308 166=property 4872"},
        {[](auto& task) { task.setTiming(kSampleTimebaseRate, 1e5), task.setTiming(kSampleRate, 2e5); }, "-200332 166=property 4932"},
        {[](auto& task) {
           task.setTiming(kSampleTimebaseSource, u"PFI0");

@@ -275,6 +275,7 @@ TEST_F(tClockedOutputs, RefuseWhatDoesNotGoTogether) {
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseSource, u"PFI0"); }, "-200132"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseSource, u"/Dev1Bank1/12.8MHzTimebase"); }, "-200132"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseSource, u"20MHzTimebase"), t.setTiming(kSampleTimebaseRate, 80e6); }, "-200308 43=4872"},
+      {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseSource, u"10MHzTimebase"), t.setTiming(kSampleTimebaseRate, 5e6); }, "-200308 43=4872"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleTimebaseExports, {u"PFI0"}); }, "-200452 166=6393"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleClockSource, u"PFI0"), t.setTiming(kSampleRate, 11e6); }, "-200332 43=4932"},
       {true, [](tOutputTask& t) { t.setTiming(kSampleClockSource, u"100kHzTimebase"); }, "-201002 81=1000, 5=100kHzTimebase"},
