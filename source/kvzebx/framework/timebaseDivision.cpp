@@ -16,10 +16,12 @@ void divideTimebase(const tDividedClock& clock, const tDivision& division, tStat
           .value(nTerminals::kUnknown, kUsageConflictingValue)
           .raise(status);
     if (status.isFatal()) return;
-    const u32 divisor = division.round(division.timebase.value / division.wantedRate);
+    const f64 needed = division.timebase.value / division.wantedRate;
+    const u32 divisor = division.round(needed);
     if (divisor < division.minimum)
       tError(kErrorRateTooHigh).attribute(clock.sampleRate, kUsageProperty).value(division.highestRate, kUsageMaximum).raise(status);
-    if (divisor > division.maximum) status.setCode(kWarningDivisorLimited, "kvovru");
+    const bool isLimited = divisor > division.maximum || needed >= f64{1} + division.maximum;  // also where u32 ends
+    if (isLimited) status.setCode(kWarningDivisorLimited, "kvovru");
     clock.divisor.setCoercedValue(std::min(divisor, division.maximum), status);
   }
   clock.sampleRate.setCoercedValue(division.timebase.value / clock.divisor.getValue(status), status);

@@ -89,6 +89,12 @@ TEST_F(tTimingExpertTest, limitsTheDivisor) {
   EXPECT_EQ(takeCode(), kErrorRateTooHigh);
   EXPECT_EQ(clock.timebaseDivisor.getCoercedValue(), 1u);
 
+  for (const auto& [rate, code] : {std::pair(100e3 / kAllOnes, 0), {1.0 / 86400, 200017}}) {
+    set(clock.sampleRate, rate);
+    EXPECT_EQ(clock.compile(world.status).rate.value, 100e3 / kAllOnes);
+    EXPECT_EQ(takeCode(), code);
+  }
+
   set(clock.sampleRate, 10.0);
   EXPECT_EQ(clock.compile(world.status, {2, 1000}).rate.value, 100.0);  // from the slowest timebase
   EXPECT_EQ(takeCode(), 200017);

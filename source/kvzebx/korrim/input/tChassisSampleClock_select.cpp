@@ -148,14 +148,15 @@ void tChassisSampleClock::chooseDivisor(tSelection& selection, tStatus2& status)
   if (status.isFatal() || (!selection.isDivided && !rules.dividesAnySource)) return;
   if (!isSet(divisor) && !selection.timebaseRate.known)
     return nameUnknownTimebase(tError(kErrorTimebaseRateUnknown), true).attribute(rate).raise(status);
-  selection.divisor = isSet(divisor) ? divisor.getRequestedValue() : floorToU32Tolerant(selection.timebaseRate.value / rate.getRequestedValue());
+  const f64 needed = isSet(divisor) ? divisor.getRequestedValue() : selection.timebaseRate.value / rate.getRequestedValue();
+  selection.divisor = floorToU32Tolerant(needed);
   if (rules.usesModuleTimebase) return;
 
   const auto [lowest, highest] = getLimits().sampleClockDivisor;
   if (selection.divisor < lowest) {
     const f64 limit = selection.timebaseRate.getValue(status) / lowest;
     tError(kErrorRateTooHigh).attribute(rate).newline().value(limit, kUsageMaximum).raise(status);
-  } else if (selection.divisor > highest) {
+  } else if (std::floor(needed + kEqualityTolerance) > highest) {  // also where u32 ends
     selection.divisor = highest;
     status.setCode(kWarningRateBelowMinimum, "kvovru");
   }

@@ -686,6 +686,17 @@ TEST(ChassisAITiming, ClampsADivisorToTheChassisLimit) {
   EXPECT_EQ(task.getTiming(kSampleTimebaseDivisor), 10000u);
   EXPECT_EQ(task.getTiming(kSampleRate), 10.0);  // of the slowest timebase
 }
+
+TEST(ChassisAITiming, WarnsOfARateThatNeedsMoreThanTheLargestDivisor) {
+  constexpr f64 kSlowest = 100e3 / kAllOnes, kOnceADay = 1.0 / 86400;
+  tTestWorld world(kP4420, {kP4420Bank});
+  tThermocoupleInputs task(u"Dev1Bank1/ai0");
+  for (const auto& [rate, code] : {std::pair(kSlowest, 0), {kOnceADay, 200027}}) {
+    task.setClock(rate);
+    EXPECT_EQ(task.verify(), code) << task.takeError();
+    EXPECT_EQ(task.getTiming(kSampleRate), kSlowest);
+  }
+}
 }
 }
 
