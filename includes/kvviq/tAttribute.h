@@ -32,8 +32,9 @@ class tAttributeBase : public iAttribute {
   bool invokeCommittalStrategy(tStatus2& status) { return committal && !status.isFatal() && committal->commit(*this, status); }
   void setStatusAndDescription(i32 code, tStatus2& status) const;  // with item 43, the ID
 
-  // A synchronization strategy covers what the user has asked for with values of its own, until it takes them back. Meanwhile a save still
-  // gives the user's value. Once the user sets or resets the attribute, nothing is covered any more: that value stays.
+  // A synchronization strategy or the attribute's own expert covers what the user has asked for with another value, until it takes that
+  // back. Meanwhile a save still gives the user's value. Once the user sets or resets the attribute, nothing is covered any more: that value
+  // stays.
   virtual bool isCovered() const = 0;
   virtual void uncover(tStatus2& status) = 0;  // the user's value, else the default; a failure leaves it covered
 
@@ -161,7 +162,7 @@ class tAttribute : public tAttributeBase {
     resetToDefault(status);
     invokeCommittalStrategy(status);
   }
-  // For strategies, which write through a `tCoveredAttributes`. Each keeps what the user has asked for.
+  // Each keeps what the user has asked for. Strategies write through a `tCoveredAttributes`.
   void cover(u32 newState, const T& value, tStatus2& status) {
     std::optional<tWish> wish = getWish(status);
     if (status.isFatal()) return;

@@ -141,7 +141,7 @@ void tBRXChassisAITimingExpert::analyze(bool selectsTriggers, tStatus2& status) 
 // A task that the user has changed must come out like a new one.
 void tBRXChassisAITimingExpert::withdrawChoices(tStatus2& status) {
   withdrawTimingType(status);
-  chosenClockSource.withdraw(sampleClock.source, status);
+  if (isPushed(sampleClock.source)) sampleClock.source.uncover(status);
   // Rate and source that a strategy has pushed belong together.
   if (timebase.source.getState() != nKVVIQ200::kStateExpert) chosenTimebaseRate.withdraw(timebase.rate, status);
   if (timebase.referenceSource.getState() != nKVVIQ200::kStateExpert) chosenReferenceRate.withdraw(timebase.referenceRate, status);

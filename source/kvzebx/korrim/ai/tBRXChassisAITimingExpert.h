@@ -123,7 +123,6 @@ class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtu
   tBRXCartridgeAITimingExpert* timebaseModule = nullptr;  // makes the sample clock; null: no delta-sigma module does
   bool sharesOwnTimebase = false;
   tOwnChoice<f64> chosenTimebaseRate, chosenReferenceRate;
-  tOwnChoice<tCIWString> chosenClockSource;
 
   tAttribute<i32> pulseType{kSyncPulseType};
   tAttribute<tCIWString> pulseSource{kSyncPulseSource}, pulseTerminal{kSyncPulseTerminal};

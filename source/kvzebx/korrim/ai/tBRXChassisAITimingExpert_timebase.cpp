@@ -199,7 +199,7 @@ void tBRXChassisAITimingExpert::takeClockFromModule(const tCIWString& timebaseTe
 
   const tCIWString ofModule = getModuleTerminal(*timebaseModule, u"ai/SampleClock", status);
   check(sampleClock.source, ofModule);
-  chosenClockSource.push(sampleClock.source, ofModule, status);
+  sampleClock.source.cover(nKVVIQ200::kStateExpert, ofModule, status);  // a save still needs what the user named
   sampleClock.edge.setCoercedValue(kFalling, status);
 
   const tCIWString ofEngine = context.expand(context.getEngineTerminal("SampleClock", status), status);

@@ -685,6 +685,20 @@ TEST_P(aChangedTask, isLikeANewOneWhenItIsSavedBeforeTheNextVerify) {
 }
 INSTANTIATE_TEST_SUITE_P(ofSeveralDevices, aChangedTask, testing::ValuesIn(kChanges), testing::PrintToStringParamName());
 
+TEST_F(synchronizedTasks, shareTheClockThatTheUserHasNamedAlsoWithADeviceThatJoinsLater) {
+  open({kOVP4410, kOVP4420}, 0.0);
+  for (const char* const first : {"", "verify", "save"}) {
+    startAnew(kRate, 1);
+    triggerOnAnEdge(*this);
+    task->setTiming(kSampleClockSource, u"OnboardClock");
+    if (*first) task->verify();
+    if (first == std::string("save")) saveAndLoad(1);
+    task->add(channelOf(1));
+    EXPECT_EQ(task->verify(), 0) << task->takeError();
+    EXPECT_THAT(all(kSampleClockSource), ElementsAre("/Dev1Bank1/ai/SampleClock", "/Dev1/?/SampleClock")) << first;
+  }
+}
+
 // Whatever rates and delays the user gives to the devices, they take their samples at the same moments.
 
 struct tRates {
