@@ -100,9 +100,13 @@ u32 tBaseSyncStrategy::resolveChannelNameToRootDevice(const tDevices& devices, c
 }
 
 void tBaseSyncStrategy::_errorIfOnDemandTiming(const tTimingExperts& experts, tStatus2& status) {
-  for (iTimingExpert* expert : experts)
-    if (auto* type = findTimingAttribute(*expert, kSampleTimingType, status); type && type->getValue(status) == kOnDemand)
-      status.setCode(kNeedsHardwareTiming, kComponent);
+  for (iTimingExpert* expert : experts) {
+    const auto* type = findTimingAttribute(*expert, kSampleTimingType, status);
+    if (!type) continue;
+    // Not what an earlier verify has chosen in place of the default.
+    const i32 wanted = isSetByUser(type) ? type->getRequestedValue() : type->getDefaultValue();
+    if (wanted == kOnDemand) status.setCode(kNeedsHardwareTiming, kComponent);
+  }
 }
 
 void tBaseSyncStrategy::_errorIfPauseTriggerConfigured(const tTimingExperts& experts, tStatus2& status) {

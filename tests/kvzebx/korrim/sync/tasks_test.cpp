@@ -699,6 +699,18 @@ TEST_F(synchronizedTasks, shareTheClockThatTheUserHasNamedAlsoWithADeviceThatJoi
   }
 }
 
+TEST_F(synchronizedTasks, needASampleClockForEachDeviceAlsoWhenTheFirstHasRunAlone) {
+  open({kOVP4410, kOVP4410}, 0.0);
+  for (const bool isVerified : {false, true}) {
+    startAnew(0.0, 1);
+    task->setTiming(kSampleRate, kRate);
+    if (isVerified) task->verify();
+    task->add(channelOf(1));
+    setOn(1, kSampleTimingType, kSampleClock);
+    EXPECT_EQ(task->verify(), -200262);
+  }
+}
+
 // Whatever rates and delays the user gives to the devices, they take their samples at the same moments.
 
 struct tRates {
