@@ -21,10 +21,10 @@ const iAttributeHash& tBRXChassisAITimingExpert::getKeys() const { return kBRXCh
 
 void tBRXChassisAITimingExpert::setUp(tStatus2& status) {
   attributes.add(std::tie(syncRole, segment, subsystemInUse, startRepeats, referenceRepeats), status);
-  for (tRouting& routing : engineRouting) initializeEngineRouting(routing, status);
-  timebase.initialize(context, engineRouting[1].getSettings(), status);
-  sampleClock.initialize(context, timebase, engineRouting[1].getSettings(), engineRouting[0].getSettings(), status);
-  initializeTriggers(engineRouting[1], true, status);
+  for (tRouting* routing : {&engineRouting.own, &engineRouting.inUse}) initializeEngineRouting(*routing, status);
+  timebase.initialize(context, engineRouting.inUse.getSettings(), status);
+  sampleClock.initialize(context, timebase, engineRouting.inUse.getSettings(), engineRouting.own.getSettings(), status);
+  initializeTriggers(engineRouting.inUse, true, status);
   setUpSyncPulse(status);
 
   applyDefaults(*owner->chassis.product, &tAttributeDefaults::timingAI, attributes, status);
@@ -115,8 +115,8 @@ void tBRXChassisAITimingExpert::analyze(bool selectsTriggers, tStatus2& status) 
     const bool isSpanning = resolveSegment(status);
     moveToSegment(pulseReadback->segment = segment.getCoercedValue(), isSpanning, status);
   }
-  engineRouting[1].getSettings().sourceQueryPrimitiveID = subsystemInUse.getRequestedValue();
-  pulseRouting[1].getSettings().sourceQueryPrimitiveID = generatorInUse.getRequestedValue();
+  engineRouting.inUse.getSettings().sourceQueryPrimitiveID = subsystemInUse.getRequestedValue();
+  pulseRouting.inUse.getSettings().sourceQueryPrimitiveID = generatorInUse.getRequestedValue();
 
   sampleClock.setModuleClocking({.usesReferenceClock = hasChannels(kReferenceClocked)});
   tellModulesTheTiming(status);
@@ -221,17 +221,17 @@ void tBRXChassisAITimingExpert::passOnTimebaseExports(tStatus2& status) {
 void tBRXChassisAITimingExpert::compileTiming(tStatus2& status) {
   if (status.isFatal()) return;
   beginCompile(status);
-  for (tRouting* routing : {&engineRouting[0], &engineRouting[1], &pulseRouting[0], &pulseRouting[1], &pulseTimeRouting})
+  for (tRouting* routing : {&engineRouting.own, &engineRouting.inUse, &pulseRouting.own, &pulseRouting.inUse, &pulseTimeRouting})
     routing->getSettings().clearRouteSpecifiers(status);
   for (const tModule& module : groupedModules)
-    module.timing->setDeferredRoutingSettings({{&engineRouting[0], &engineRouting[1]}, {&pulseRouting[0], &pulseRouting[1]}});
+    module.timing->setDeferredRoutingSettings({{&engineRouting.own, &engineRouting.inUse}, {&pulseRouting.own, &pulseRouting.inUse}});
   propagateExtraDelay(status);
 
   const tInputSubsystemFields& fields = owner->fields;
   sampleClock.compile(owner->channels.getAll().size(), fields.timing, status);
   refuseTimestampsInPerChannelMode(status);
   compileTriggers(status);
-  fillAcquisition({&engineRouting[0], &engineRouting[1]}, status);
+  fillAcquisition({&engineRouting.own, &engineRouting.inUse}, status);
   fields.timing.isClockedByReference = usesModuleTimer();
   fields.timing.triggerCount = triggerCount;
   if (getChassisRecord().segmentCount > 1) fields.control.overrunCode = isPerChannelMode ? kErrorModuleMemoryOverflow : kErrorSamplesLost;
@@ -284,11 +284,11 @@ bool tBRXChassisAITimingExpert::transfersBeforeTiming(tStatus2& status) const {
 // Deferred routes come after the primitives that they ask, and leave before them.
 void tBRXChassisAITimingExpert::addCommittedParts(u32 code, tControlList& list) {
   const bool isTimed = hasTimedSyncPulse();
-  const tRouting *pulseFirst = &pulseRouting[0], *pulseSecond = &pulseRouting[1];
+  const tRouting *pulseFirst = &pulseRouting.own, *pulseSecond = &pulseRouting.inUse;
   if (code == kControlUncommit) std::swap(pulseFirst, pulseSecond);  // these two leave in the order in which they came
   list.addNested(code, sampleClock, isTimed ? &pulseTimeTrigger : nullptr, isTimed ? &pulseTimeRouting : nullptr, triggers, commonTime.timestamps,
                  commonTime.startRouting, pulseExportRoute, pulseType.getRequestedValue() != kTime ? &pulseSourceRoute : nullptr, timerTimebaseRoute,
-                 generator, engineRouting[1], engineRouting[0], pulseFirst, pulseSecond, filterLines);
+                 generator, engineRouting.inUse, engineRouting.own, pulseFirst, pulseSecond, filterLines);
 }
 
 void tBRXChassisAITimingExpert::addControlOperations(u32 code, tControlOperationAdder& adder, tStatus2& status) {

@@ -49,6 +49,10 @@ class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtu
     tModuleKinds kind;
     u32 channelCount = 0;  // as of the latest analysis; the host keeps a module whose channels are gone
   };
+  struct tRoutingPair {  // for routes whose source the runtime asks of a timing engine or a generator of sync pulses:
+    tRouting own;        // the chassis's, as for all that goes to its modules
+    tRouting inUse;      // the one that the chassis follows, which may be another's
+  };
   bool hasModules(u32 kinds) const;
   auto withChannels(u32 kinds) const {  // a range of their timing experts
     return groupedModules | std::views::filter([kinds](const tModule& one) { return (one.kind & kinds) && one.channelCount != 0; }) |
@@ -108,8 +112,9 @@ class tBRXChassisAITimingExpert : public tChassisInputTimingExpert, public virtu
   void commitTimedSyncPulse(tStatus2& status);
   void commitModuleTimer(tStatus2& status);
 
-  tVector<tModule> groupedModules;                               // in step with `modules`
-  tRouting engineRouting[2], pulseRouting[2], pulseTimeRouting;  // of each pair the first for modules and exports, the second for sources
+  tVector<tModule> groupedModules;  // in step with `modules`
+  tRoutingPair engineRouting, pulseRouting;
+  tRouting pulseTimeRouting;
   tBRXChassisAISampleTimebaseSubExpert timebase;
   tBRXChassisAISampleClockSubExpert sampleClock;
   tAttribute<i32> syncRole{kSyncRole};

@@ -14,9 +14,9 @@ void tBRXChassisAITimingExpert::setUpSyncPulse(tStatus2& status) {
   generator.initialize(task, chassis.device, {.supervisor = "nKVOVR100::tBRXChassisSyncPulseGeneratorSupervisor"}, status);
   const u32 generatorID = generator.getPrimitiveID();
   pulseReadback.emplace(task, generatorID, chassis, terminals);
-  for (tRouting& routing : pulseRouting) {
-    routing.initialize(task, chassis.device, {.supervisor = "nKVOVR100::tUnknownSyncPulseDeferredRoutingSupervisor", .where = kInProcess}, status);
-    routing.getSettings().sourceQueryPrimitiveID = routing.getSettings().destinationQueryPrimitiveID = generatorID;
+  for (tRouting* routing : {&pulseRouting.own, &pulseRouting.inUse}) {
+    routing->initialize(task, chassis.device, {.supervisor = "nKVOVR100::tUnknownSyncPulseDeferredRoutingSupervisor", .where = kInProcess}, status);
+    routing->getSettings().sourceQueryPrimitiveID = routing->getSettings().destinationQueryPrimitiveID = generatorID;
   }
   if (getChassisRecord().timeSync) {
     pulseTimeRouting.initialize(task, chassis.device, kTimeSyncPulseRouting, status);
@@ -137,7 +137,7 @@ void tBRXChassisAITimingExpert::commitSyncPulseSettings(tStatus2& status) {
 tRouteEnds tBRXChassisAITimingExpert::describePulseImport(tStatus2& status) {
   return {.destinations = {context.expand(nTerminals::kAnySyncPulse, status)},
           .sourceAttribute = kSyncPulseSource.id,
-          .deferred = &pulseRouting[1].getSettings()};
+          .deferred = &pulseRouting.inUse.getSettings()};
 }
 
 // After the generator, which has the line that the time trigger drives.
@@ -153,7 +153,7 @@ void tBRXChassisAITimingExpert::routeSyncPulse(tStatus2& status) {
   constexpr i32 kErrorForeignPulseExported = -201092;
   tRouteEnds out{.source = context.expand(nTerminals::kAnySyncPulse, status),
                  .destinationAttribute = kSyncPulseExports.id,
-                 .deferred = &pulseRouting[1].getSettings()};
+                 .deferred = &pulseRouting.inUse.getSettings()};
   if (generatesPulse)
     out.destinations = pulseExports.getValue(status);
   else if (isSetByUser(pulseExports) && !namesNothing(pulseExports.getRequestedValue()))

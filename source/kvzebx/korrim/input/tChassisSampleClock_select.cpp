@@ -115,6 +115,7 @@ void tChassisSampleClock::chooseTimebase(tSelection& selection, tStatus2& status
   }
   timebase->resolveTimebase(status);
   selection.timebaseRate = timebase->getResolvedRate();
+  // In Hz: half of what lies between 1 Hz and the next rate that the timebase gives. Higher rates are further apart.
   selection.tolerance = selection.timebaseRate.known ? 1 / (2 * selection.timebaseRate.value) : kRateTolerance;
 }
 
