@@ -296,6 +296,7 @@ void tCounterDeviceExpert::addChildExpert(iDeviceExpert* child, tStatus2& status
   if (status.isFatal()) return;
   children.push_back(child);
   children.checkAllocation(status);
+  children.clearAllocationFailed();
 }
 
 iChannelExpert* tCounterDeviceExpert::createChannel(const tCIWString& name, const nKVVIQ200::tPhysicalChannelConfigurationItr& place,

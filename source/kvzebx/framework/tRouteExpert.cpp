@@ -1,4 +1,5 @@
 #include "tRouteExpert.h"
+#include "lists.h"
 #include "tTimebaseChooser.h"
 
 namespace nKVHARLEK_1_0 {
@@ -72,9 +73,8 @@ void tOutputRouteExpert::compileExportedSignal(const tCIWString& signal, u32 mod
   ends.destinations.clear();
   for (const tCIWString& terminal : destinations.getValue(status)) {
     const tCIWString expanded = expandTerminal(*terminals, terminal, device->device, status);
-    if (!expanded.empty()) ends.destinations.push_back(expanded);
+    if (!expanded.empty()) append(ends.destinations, expanded, status);
   }
-  ends.destinations.checkAllocation(status);
   destinations.setCoercedValue(ends.destinations, status);
   setSource(signal);
   compile(modifiers, kNoPassthroughGroup, status);

@@ -118,6 +118,10 @@ TEST_F(tRouteExpertTest, exportsToWhatTheUserLists) {
   EXPECT_EQ(route.destinations, exports.destinations.getCoercedValue());
   EXPECT_EQ(route.destinationAttribute, i32{kSampleClockExports});
 
+  const auto work = [&](tStatus2& status) { exports.compileExportedSignal(u"ai/SampleClock", 0, status); };
+  EXPECT_EQ(nHostTest::sweepAllocations({.work = work}), "");
+  nHostTest::takeCompiledRoutes();
+
   exports.destinations.setValue(nKVVIQ200::kStateUser, {u""}, world.status);
   exports.compileExportedSignal(u"ai/SampleClock", 0, world.status);
   EXPECT_THAT(nHostTest::takeCompiledRoutes(), IsEmpty());

@@ -3,6 +3,7 @@
 #include "counterCodes.h"
 #include "kvqrt5r/tCounterSettings.h"
 #include "kvqyel/expressions.h"
+#include "lackOfMemory.h"
 #include "tCounterTask.h"
 
 using namespace nKVOVX100;
@@ -93,6 +94,13 @@ TEST_F(parallelCounters, measureOnlyWhatTheyWereMadeFor) {
   frequency.set(kCounterUsage, kFrequency);
   frequency.set(kFrequencyMethod, kHighFrequencyMethod);
   EXPECT_EQ(getOfChassis(frequency, kFrequencyInput.terminal, u"Dev1Bank1/ctr0"), u"/Dev1Bank1/PFI1");
+}
+
+TEST_F(parallelCounters, leadTheirModulesAlsoAfterALackOfMemory) {
+  std::optional<tCounterTask> task;
+  const auto expertOf = [&](const tGUID& device) { return getDeviceExpert(*task->task.get(), device); };
+  const auto work = [&](tStatus2& status) { expertOf(world.chassis)->addChildExpert(expertOf(world.modules[0]), status); };
+  EXPECT_EQ(sweepAllocations({.prepare = [&] { task.emplace(u"Dev1Bank1/ctr0"); }, .work = work, .cleanUp = [&] { task.reset(); }}), "");
 }
 
 TEST_F(parallelCounters, refuseWhatTheLinesOrTheSlotCannotDo) {
