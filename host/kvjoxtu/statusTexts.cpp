@@ -173,7 +173,7 @@ constexpr tStatusText kTexts[] = {
     {-200453, "Timeout out of range"},
     {-200452,
      "The device doesn't support this setting, the task has no channels yet, or another call is for it: rates, clocks and triggers belong to the "
-     "timing, most others to channels"},
+     "timing, buffers and waiting to the device, most others to channels"},
     {-200445, "Calibration not possible"},
     {-200444, "Channel of another device than the one that is calibrated"},
     {-200436, "Delay with an external clock"},
@@ -245,7 +245,9 @@ constexpr tStatusText kTexts[] = {
     {-50400, "Network error"},
     {-50352, "Allocation failed"},
     {-50303, "Device without calibration capability"},
-    {-50256, "Operation not supported; a task has either inputs or counters, and with several devices only analog inputs and no pause trigger"},
+    {-50256,
+     "Operation not supported; a task has analog inputs, analog outputs, lines or counters, not a mixture; only analog inputs can be of several "
+     "devices, and those of Orvel devices can't pause"},
     {-50253, "Caller's version too old"},
     {-50252, "Caller needs a newer version"},
     {-50204, "Registry text not readable"},

@@ -9,9 +9,9 @@ namespace nKVQYAI100 {
 using nKVVIQ200::iDeviceExpert;
 struct tTaskDevice;
 
-// What the user has set without naming a channel is for the whole task, so a device that joins later gets it, too. The setters of the task API
-// note each value here, and `tTaskChannels` repeats those for the whole task to a new device. Lists of devices may hold inner ones, which don't
-// count.
+// What the user has set of timing or devices without naming a channel is for the whole task, so a device that joins later gets it, too. The setters
+// of the task API note each value here, and `tTaskChannels` repeats those for the whole task to a new device. Lists of devices may hold inner ones,
+// which don't count.
 class tWordsToAll {
  public:
   void note(tAttributeHolder holder, const iAttribute& attribute, bool isForAll, tStatus2& status);  // as the user has just set it

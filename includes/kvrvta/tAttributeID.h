@@ -508,7 +508,7 @@ inline constexpr tAttributeKey<tCIWString> kLine11988{11988};   // per line
 inline constexpr tAttributeID kLineInputProperty{10602},        // only named in errors
     kLineOutputProperty{10603};                                 // only named in errors
 
-// Watchdog: watchdog experts. The state of a single line, "port0/line2", holds over that of its port, whichever was set later.
+// Watchdog: watchdog experts. A high or low state of a single line, "port0/line2", holds over that of its port, whichever was set later.
 inline constexpr tAttributeKey<u32> kWatchdogExpired{8616},  // read from the running watchdog
     kWatchdog8988{8988},                                     // 1
     kWatchdog12381{12381};                                   // 0, 1

@@ -28,7 +28,7 @@ class iTask : public virtual tObject {
   virtual void uncommit(tStatus2& status) = 0;
   // Down to verified: the hardware is free for others and the attributes may change again.
   virtual void unreserve(tStatus2& status) = 0;
-  virtual void abort(tStatus2& status) = 0;  // from any thread: ends waits and reads without an error, but that for a timestamp with -200983
+  virtual void abort(tStatus2& status) = 0;  // from any thread: ends waits and reads without an error; only that for a timestamp gives -200983
 };
 // A finite acquisition is done when all samples have come, a pulse output when its pulses are out, any other task when it is stopped or aborted.
 class iTaskDoneAccessor : public virtual tObject {

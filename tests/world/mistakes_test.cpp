@@ -59,7 +59,7 @@ TEST_F(tMistakes, WithNames) {
 TEST_F(tMistakes, WithCallsForOtherSettings) {
   const auto refuse = [](const std::string& setting) {
     return "Error -200452: The device doesn't support this setting, the task has no channels yet, or another call is for it: rates, clocks and "
-           "triggers belong to the timing, most others to channels\n  Setting        " +
+           "triggers belong to the timing, buffers and waiting to the device, most others to channels\n  Setting        " +
            setting + "\n";
   };
   task.setTiming(kSampleRate, 1000);  // before the first channel
@@ -69,6 +69,8 @@ TEST_F(tMistakes, WithCallsForOtherSettings) {
   EXPECT_EQ(explain(), refuse("sample rate"));
   task.setTiming(kInputMaximum, 5);
   EXPECT_EQ(explain(), refuse("highest value to measure"));
+  task.set(kInputBufferSize, 5000);
+  EXPECT_EQ(explain(), refuse("size of the buffer"));
 }
 
 TEST_F(tMistakes, WithTriggers) {
@@ -110,7 +112,7 @@ TEST_F(tMistakes, WithPauseTriggers) {
                                                "  Its value      digital level\n"));
 }
 
-// Attributes with a list of values, and those values, have their names.
+// What users are likely to set from a list of values has its names, and so have the values.
 TEST_F(tMistakes, WithAWordForAnother) {
   enum tHolder { kTiming, kDevice, kChannel };
   // clang-format off
@@ -179,8 +181,8 @@ TEST_F(tMistakes, WithSeveralDevices) {
             "  Device         \"Oven\"\n");
 
   constexpr char kNotTogether[] =
-      "Error -50256: Operation not supported; a task has either inputs or counters, and with several devices only analog inputs and no pause "
-      "trigger\n";
+      "Error -50256: Operation not supported; a task has analog inputs, analog outputs, lines or counters, not a mixture; only analog inputs can be "
+      "of several devices, and those of Orvel devices can't pause\n";
   tInputTask paused(u"Dev1Bank1/ai0"), mixed(u"Dev1Bank1/ai0");
   paused.add(u"BeamBank1/ai0", kStrainGage);
   paused.setClock(1000);

@@ -57,7 +57,7 @@ void tBRXCartridgeDriverClient::finalize(tStatus2& status) {
 void tBRXCartridgeDriverClient::resetChassisIfNeeded(tStatus2& status) const {
   using nKVYIF100::iEthernetBRXStateController;
   if (!module.carrier->transfer || module.carrier->transfer->connection != tConnection::kNetworkChassis) return;
-  // Without a host name the client is this host's, which has reserved the chassis and keeps the connection to it.
+  // Without a host name the client is this host's, wherever the module's own runs.
   tHandle<&tDriverBroker::destroyDriverClient> chassis(tDriverBroker::createDriverClient(module.parent, status));
   auto* client = objectCast<iDriverClient>(chassis.get(), status);
   tObject* controller = client ? client->queryInterface(classOf<iEthernetBRXStateController>(), status) : nullptr;

@@ -53,7 +53,7 @@ void tTriggerExpert::addControlOperations(u32 code, tControlOperationAdder& adde
 
 void tTriggerExpert::compileCommon(tAttribute<i32>& timingType, tStatus2& status) {
   if (status.isFatal()) return;
-  // The modifier tells of the trigger, not of the wire: a pause trigger is active low, so its route inverts the idle terminal here.
+  // The route of a pause trigger turns the modifier round, so there this inverts the idle terminal.
   if (type.getValue(status) == kNone)
     getInputRouteExpert().routeAndCompile(toWide(traits.idleTerminal), destination, kKeepSignal, status);
   else if (timingType.getValue(status) == kOnDemand)

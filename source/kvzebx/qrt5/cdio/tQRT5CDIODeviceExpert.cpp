@@ -110,7 +110,7 @@ void tQRT5CDIODeviceExpert::compile(tStatus2& status) {
 
 tAccessMode tQRT5CDIODeviceExpert::chooseAccessMode(tStatus2& status) {
   if (status.isFatal()) return node->accessMode;
-  // The timing of inputs decides this for both directions. In a task of outputs it keeps its default, and `setUpOutput` settles the mechanism.
+  // The timing of inputs decides this for both directions. In a task of outputs it keeps its default.
   if (inputTiming.timingType.getValue(status) != kOnDemand && !device->isOnBus())
     for (tAgreedTransfer& transfer : node->transfers) transfer.mechanism.setUnlessChosen(kDMA);
 
