@@ -11,15 +11,17 @@ const tTimebase* findTimebase(const tCIWString& localName) {
   return found == std::end(kTimebases) ? nullptr : found;
 }
 
+bool tellsAnotherRate(const tCIWString& terminal, f64 rate, std::span<const tTimebase> named) {
+  return std::ranges::any_of(named,
+                             [&](const tTimebase& one) { return containsTerminalWord(terminal, one.terminal) && !isSameRate(one.rate, rate); });
+}
 bool tellsAnotherRate(const tCIWString& terminal, f64 rate) {
-  const auto tellsIt = [&](const tTimebase& one) { return containsTerminalWord(terminal, one.terminal) && !isSameRate(one.rate, rate); };
-  return std::ranges::any_of(kTimebases, tellsIt) || std::ranges::any_of(kFixedClocks, tellsIt);
+  return tellsAnotherRate(terminal, rate, kTimebases) || tellsAnotherRate(terminal, rate, kFixedClocks);
 }
 
-void checkOutsideClock(const tCIWString& terminal, f64 sampleRate, tStatus2& status) {
+void refuseClockOfAnotherRate(const tCIWString& terminal, f64 sampleRate, tStatus2& status) {
   constexpr i32 kFixedTimebaseOfAnotherRate = -201002;
-  if (tellsAnotherRate(terminal, sampleRate))
-    tError(kFixedTimebaseOfAnotherRate).value(sampleRate, kUsageActualRate).value(terminal, kUsageSourceTerminal).raise(status);
+  tError(kFixedTimebaseOfAnotherRate).value(sampleRate, kUsageActualRate).value(terminal, kUsageSourceTerminal).raise(status);
 }
 
 tTimebaseChooser::tTimebaseChooser(const tProductDescriptor& chassis, iTerminalUtilities& terminals, const tGUID& device, const tTimebaseRules& rules)

@@ -26,9 +26,10 @@ inline constexpr tTimebase kFixedClocks[] = {{100e3, nTerminals::k100kHzTimebase
 inline constexpr f64 kRateTolerance = 1e-7;  // Hz; rates nearer to each other are equal
 inline bool isSameRate(f64 first, f64 second) { return tTolerantF64(first, kRateTolerance) == second; }
 
-// The names of all these tell their rate, on whatever device. A sample clock that is one of them has no other: -201002.
-bool tellsAnotherRate(const tCIWString& terminal, f64 rate);
-void checkOutsideClock(const tCIWString& terminal, f64 sampleRate, tStatus2& status);
+// The names of all these tell their rate, on whatever device.
+bool tellsAnotherRate(const tCIWString& terminal, f64 rate, std::span<const tTimebase> named);
+bool tellsAnotherRate(const tCIWString& terminal, f64 rate);                                  // of both lists
+void refuseClockOfAnotherRate(const tCIWString& terminal, f64 sampleRate, tStatus2& status);  // a sample clock from outside: -201002
 
 template <class tTest>
 std::optional<tTimebase> findFixedTimebase(const tChassisRecord& chassis, const tTest& test) {

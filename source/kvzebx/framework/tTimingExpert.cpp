@@ -59,8 +59,9 @@ tTimingExpert::tSampleClock tTimingExpert::resolveSampleClockRate(const tCIWStri
     divideTimebase(divisors, status);
   else if (sampleRate.getState() == nKVVIQ200::kStateDefault)
     sampleRate.setCoercedValue(0.0, status);
-  else
-    checkOutsideClock(sampleClockRoute.source.getRequestedValue(), sampleRate.getValue(status), status);
+  else if (const tCIWString& source = sampleClockRoute.source.getRequestedValue();
+           tellsAnotherRate(source, sampleRate.getValue(status), kFixedClocks))
+    refuseClockOfAnotherRate(source, sampleRate.getValue(status), status);
   return {sampleRate.getValue(status), isClockExternal ? &sampleClockRoute.source : nullptr};
 }
 

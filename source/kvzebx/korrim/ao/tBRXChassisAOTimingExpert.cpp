@@ -283,8 +283,8 @@ void tBRXChassisAOTimingExpert::compileSampleClock(tStatus2& status) {
   clockRoute.compileWithPolarity(clockFilter.locate(clockRoute, *chassis, *terminals, segment.getCoercedValue(), status), status);
   if (!isClockExternal)
     timebase.computeDivisor(sampleRate, getRecord().sampleClockDivisor, status);
-  else if (isSet(sampleRate))
-    checkOutsideClock(source.getRequestedValue(), sampleRate.getRequestedValue(), status);
+  else if (isSet(sampleRate) && tellsAnotherRate(source.getRequestedValue(), sampleRate.getRequestedValue()))
+    refuseClockOfAnotherRate(source.getRequestedValue(), sampleRate.getRequestedValue(), status);
 }
 
 static f64 getTicksOfSample(u32 channelCount) {  // of the chassis's timebase

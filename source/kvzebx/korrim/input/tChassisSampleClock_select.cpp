@@ -135,7 +135,8 @@ void tChassisSampleClock::chooseSource(i32 timingType, tSelection& selection, tS
   // The engine neither divides nor delays a clock from outside.
   if (isSet(divisor) && !rules.dividesAnySource) tError(kErrorDivisorWithExternalClock).attribute(divisor).newline().attribute(source).raise(status);
   if (isSet(startDelay)) tError(rules.externalDelayError).attribute(startDelay).newline().attribute(source).raise(status);
-  if (isSet(rate)) checkOutsideClock(source.getRequestedValue(), rate.getRequestedValue(), status);
+  if (isSet(rate) && tellsAnotherRate(selection.source, rate.getRequestedValue()))
+    refuseClockOfAnotherRate(selection.source, rate.getRequestedValue(), status);
 }
 
 tError& tChassisSampleClock::nameUnknownTimebase(tError&& error, bool hasLines) const {
